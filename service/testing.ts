@@ -10,6 +10,8 @@ import type { SampleName } from "./kernel/workspace.ts";
 export const TEST_TIME = "2026-03-01T12:00:00Z";
 
 interface CallOptions {
+  /** Sent as JSON, or in a form if it's a `File`. */
+  body?: unknown;
   /** The owner by default. */
   as?: Person;
   /** The live workspace by default. */
@@ -42,12 +44,10 @@ export function testService(options: ServiceOptions = {}) {
   afterEach(() => throwIfNotSerializable(control.service));
 
   /**
-   * Sends a request: `sendRequest("POST /lead-tags", { name }, { as: "viewer", in: "setup" })`. A `File` is sent in a
-   * form.
+   * Sends a request: `sendRequest("POST /lead-tags", { body: { name }, as: "viewer", in: "setup" })`.
    */
   async function sendRequest<Body = unknown>(
     request: string,
-    body?: unknown,
     options: CallOptions = {},
   ): Promise<TestResponse<Body>> {
     const [, method, path] = /^(\w+) (.*)$/s.exec(request) ?? [];
@@ -60,7 +60,7 @@ export function testService(options: ServiceOptions = {}) {
     const httpRequest = new Request(`http://service.test/api/v1${path}`, {
       method,
       headers,
-      body: encodeBody(body),
+      body: encodeBody(options.body),
     });
     const response = await handleRequest(control, httpRequest);
     if (!response) throw new Error(`${request} got no response.`);
@@ -69,21 +69,14 @@ export function testService(options: ServiceOptions = {}) {
 
     for (;;) {
       control.advance(SECOND);
-      const job = await fetchBody<Job>(`GET /jobs/${result.body.job_id}`, undefined, {
-        as: options.as,
-        in: options.in,
-      });
+      const job = await fetchBody<Job>(`GET /jobs/${result.body.job_id}`, { as: options.as, in: options.in });
       if (job.status !== "running") return { ...result, status: job.result_status, body: job.result as Body };
     }
   }
 
   /** Returns the body of a response. Throws if the request fails. */
-  async function fetchBody<Body = unknown>(
-    request: string,
-    body?: unknown,
-    options?: CallOptions,
-  ): Promise<Body> {
-    const result = await sendRequest<Body>(request, body, options);
+  async function fetchBody<Body = unknown>(request: string, options?: CallOptions): Promise<Body> {
+    const result = await sendRequest<Body>(request, options);
     if (result.status >= 400) throw new Error(`${request}: ${result.status} ${JSON.stringify(result.body)}`);
     return result.body;
   }

@@ -32,7 +32,7 @@ beforeEach(async () => {
 });
 
 const importInventoryFile = async (path: string, file: File) =>
-  (await fetchBody<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
+  (await fetchBody<InventoryImportResult>(`POST ${path}/import`, { body: file })).errors[0]?.error;
 
 const getFirstRow = <Row extends { row: number }>(rows: readonly Row[]) =>
   rows.toSorted((a, b) => a.row - b.row)[0];
@@ -61,7 +61,7 @@ const IMPORTS: Record<string, Import> = {
     others: { condition: "used_good" },
     async send(file) {
       const sent = { csv: await readTextFile(file), filename: file.name };
-      const row = getFirstRow((await fetchBody<ListingBatch>("POST /listings/batches", sent)).rows);
+      const row = getFirstRow((await fetchBody<ListingBatch>("POST /listings/batches", { body: sent })).rows);
       return row!.errors[0] ?? { amount: Number(row!.price) };
     },
   },
@@ -70,7 +70,7 @@ const IMPORTS: Record<string, Import> = {
     async send(file) {
       const sent = { csv: await readTextFile(file) };
       const row = getFirstRow(
-        (await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows,
+        (await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", { body: sent })).rows,
       );
       return (
         row!.errors[0] ?? { amount: Number(row!.changes.buy_cost_override), text: String(row!.changes.notes) }
@@ -81,7 +81,7 @@ const IMPORTS: Record<string, Import> = {
     columns: ["MSKU", "Cost/Unit", "ASIN"],
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
-      const { errors, sample } = await fetchBody<CostImportPreview>(path, file);
+      const { errors, sample } = await fetchBody<CostImportPreview>(path, { body: file });
       // Ignore warnings, because rows that would lose money are still imported.
       const refusal = errors.find(({ code }) => code !== "warning");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
@@ -99,7 +99,9 @@ const IMPORTS: Record<string, Import> = {
       const day = parseDay("2025-02-10");
       const postings = () => getAccount(getWorkspace()).getPostings(day, day);
       const before = postings().length;
-      const { errors } = await fetchBody<SettlementImportResult>("POST /finance/settlements/import", file);
+      const { errors } = await fetchBody<SettlementImportResult>("POST /finance/settlements/import", {
+        body: file,
+      });
       return errors[0] ?? { amount: postings()[before]!.amount / 100 };
     },
   },
@@ -183,7 +185,7 @@ test.each([
     ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repricedSku},0,${row}`),
   ];
   const path = "POST /repricer/imports/generic";
-  const { errors } = await fetchBody<CostImportResult>(path, new File([lines.join("\n")], "a.csv"));
+  const { errors } = await fetchBody<CostImportResult>(path, { body: new File([lines.join("\n")], "a.csv") });
   const { items } = await fetchBody<RepricerDashboard>("GET /repricer/dashboard");
   if (outcome instanceof RegExp) expect(errors[0]?.error).toMatch(outcome);
   else expect(items.find(({ sku }) => sku === repricedSku)?.unit_cost).toBe(outcome);
@@ -197,7 +199,10 @@ test("buy costs accept dates and numbers in the formats that spreadsheets use", 
     "A;3;1;1.3.2026",
   ];
   const file = new File([rows.join("\n")], "a.csv");
-  expect(await fetchBody("POST /finance/cost-lots/import", file)).toMatchObject({ imported: 3, errors: [] });
+  expect(await fetchBody("POST /finance/cost-lots/import", { body: file })).toMatchObject({
+    imported: 3,
+    errors: [],
+  });
   const lots = await fetchBody<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ units, acquired_on }) => [units, acquired_on])).toEqual([
     [3, "2026-03-01"],
@@ -212,7 +217,7 @@ test("a settlement that was saved with a spreadsheet isn't imported twice", asyn
       "settlement-id;transaction-type;order-id;amount-type;amount-description;amount;posted-date-time;sku";
     const row = `7;Order;1-1;ItemPrice;Principal;20;${time};A`;
     const file = new File([`${header}\n${row}`], "a.csv");
-    return fetchBody<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
+    return fetchBody<SettlementImportResult>("POST /finance/settlements/import", { body: file, in: "setup" });
   };
   expect(await upload("2025-02-10 03:15:00")).toMatchObject({ inserted: 1 });
   expect(await upload("10.02.2025 03:15")).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
@@ -223,7 +228,7 @@ test("the repricer reads a min that was added to the export of sold products", a
   const lines = csv.trim().split("\r\n");
   const filled = lines.map((line, i) => `${line},${i === 0 ? "min,unit_cost" : "9,4"}`).join("\n");
   const { recognised } = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
-    csv: filled.replace("unit_cost", "paid"),
+    body: { csv: filled.replace("unit_cost", "paid") },
   });
   expect(recognised).toEqual({ sku: "sku", asin: "asin", min: "min" });
 });

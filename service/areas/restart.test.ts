@@ -28,18 +28,20 @@ test("after all kinds of changes, a restart doesn't change any figures", async (
     for (const { name, asin, offer } of own) {
       const account = getAccount(getWorkspace());
       await dice.pick([
-        () => sendRequest("POST /leads", { asin, acquisition_cost: amount(offer.price / 3) }),
-        () => sendRequest(`POST /products/${asin}/analyze`, { cost: amount(offer.price / 3) }),
+        () => sendRequest("POST /leads", { body: { asin, acquisition_cost: amount(offer.price / 3) } }),
+        () => sendRequest(`POST /products/${asin}/analyze`, { body: { cost: amount(offer.price / 3) } }),
         () =>
           account.setPrices(account.findSku(name)!, {
             price: Math.round(offer.price * dice.between(0.7, 1.1)),
           }),
         () =>
           sendRequest("POST /finance/cost-lots", {
-            seller_sku: name,
-            units: dice.int(1, 40),
-            unit_cost: amount(offer.price / 3),
-            acquired_on: "2026-02-20",
+            body: {
+              seller_sku: name,
+              units: dice.int(1, 40),
+              unit_cost: amount(offer.price / 3),
+              acquired_on: "2026-02-20",
+            },
           }),
       ])();
     }

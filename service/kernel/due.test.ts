@@ -54,7 +54,7 @@ test("a job survives a restart, and starting it again with the same key returns 
 
 test("a job fails if its work refuses, or if the switch says so", async () => {
   const check = async (where: "live" | "setup") =>
-    (await sendRequest("POST /integrations/amazon_spapi/check", undefined, { in: where })).status;
+    (await sendRequest("POST /integrations/amazon_spapi/check", { in: where })).status;
   expect([await check("live"), await check("setup")]).toEqual([200, 424]);
   control.flip({ jobs: "failing" });
   expect(await check("live")).toBe(424);

@@ -11,7 +11,10 @@ function spend(keys: string[], tokens: number, isConfirmed = false, name: Sample
   const ownWorkspace = getWorkspace(name);
   try {
     const reader = { workspace: ownWorkspace, user: null, now: ownWorkspace.clock.now() };
-    return spendTokens(reader, isConfirmed, { kind: "product", keys, tokens, purpose: "test" });
+    return spendTokens(reader, {
+      isConfirmed: isConfirmed,
+      reads: [{ kind: "product", keys, tokens, purpose: "test" }],
+    });
   } catch (error) {
     if (error instanceof HttpError) return [error.status, error.detail];
     throw error;

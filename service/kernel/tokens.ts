@@ -97,12 +97,18 @@ export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
   return sumBy(reads, (read) => Math.ceil(getCost(read)));
 }
 
+interface Purchase {
+  /** Whether the user has agreed to an expensive read. */
+  isConfirmed: boolean;
+  reads: KeepaRead[];
+}
+
 /**
  * Pays for all reads of a response, or none, and returns the response's `meta`. Refuses with 424 without Keepa, with
  * 409 if the reads are expensive and nobody has confirmed them, and with 429 if the balance or the daily budget is too
  * low.
  */
-export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: KeepaRead[]) {
+export function spendTokens(reader: Reader, { isConfirmed, reads }: Purchase) {
   const { workspace, now } = reader;
   assertRequirements(workspace, "keepa");
   const estimate = estimateTokens(reader, ...reads);
@@ -119,29 +125,15 @@ export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: Keep
     rejectRequest(429, shortage, { "retry-after": String(shortage.retry_after_seconds) });
   }
 
-  const paymentTimes = getPaymentTimes(workspace);
   const isCached = reads.every((read) => findUncachedKeys(reader, read).length === 0);
-  let oldestPayment = now;
-  for (const read of reads) {
-    const newKeys = findUncachedKeys(reader, read).map((key) => `${read.kind} ${key}`);
-    recordUse(reader, read, newKeys.length ? "ok" : "cached", estimateTokens(reader, read));
-    for (const key of newKeys) {
-      paymentTimes.delete(key);
-      paymentTimes.set(key, now);
-    }
-    for (const key of read.keys)
-      oldestPayment = Math.min(oldestPayment, paymentTimes.get(`${read.kind} ${key}`) ?? now);
-  }
-  for (const key of paymentTimes.keys()) {
-    if (paymentTimes.size <= MAX_CACHED_KEYS) break;
-    paymentTimes.delete(key);
-  }
+  for (const read of reads) chargeRead(reader, read);
+  dropOldestPaymentTimes(workspace);
 
   const left = Math.max(0, getTokensLeft(reader) - estimate);
   if (estimate > 0) setTokens(workspace, left, now);
   return {
     cached: isCached,
-    ...(isCached && { cached_at: toIsoString(oldestPayment) }),
+    ...(isCached && { cached_at: toIsoString(getOldestPaymentTime(reader, reads)) }),
     tokens_consumed: estimate,
     tokens_left: Math.floor(left),
   };
@@ -163,6 +155,34 @@ function findShortage(reader: Reader, estimate: number) {
     missingTokens > 0 &&
     createShortage("Not enough Keepa tokens", (missingTokens / REFILL_PER_MINUTE) * MINUTE)
   );
+}
+
+/** Records the use of a read, and the payment for each of its keys that wasn't cached. */
+function chargeRead(reader: Reader, read: KeepaRead) {
+  const paymentTimes = getPaymentTimes(reader.workspace);
+  const uncachedKeys = findUncachedKeys(reader, read);
+  recordUse(reader, read, uncachedKeys.length > 0 ? "ok" : "cached", estimateTokens(reader, read));
+  for (const key of uncachedKeys) {
+    // Deleting the key first moves it to the end, which keeps the oldest payments in front.
+    paymentTimes.delete(`${read.kind} ${key}`);
+    paymentTimes.set(`${read.kind} ${key}`, reader.now);
+  }
+}
+
+function dropOldestPaymentTimes(workspace: Workspace) {
+  const paymentTimes = getPaymentTimes(workspace);
+  for (const key of paymentTimes.keys()) {
+    if (paymentTimes.size <= MAX_CACHED_KEYS) return;
+    paymentTimes.delete(key);
+  }
+}
+
+function getOldestPaymentTime({ workspace, now }: Reader, reads: KeepaRead[]): number {
+  const paymentTimes = getPaymentTimes(workspace);
+  const times = reads.flatMap(({ kind, keys }) =>
+    keys.map((key) => paymentTimes.get(`${kind} ${key}`) ?? now),
+  );
+  return Math.min(now, ...times);
 }
 
 function recordUse(

@@ -18,38 +18,32 @@ test("only an owner can delete a workspace, after typing its name", async () => 
   const { name } = WORKSPACES.live;
   expect((await sendRequest("DELETE /organization")).status).toBe(422);
   expect((await sendRequest(getDeletionRequest(name.toLowerCase()))).status).toBe(400);
-  expect((await sendRequest(getDeletionRequest(name), undefined, { as: "admin" })).status).toBe(403);
+  expect((await sendRequest(getDeletionRequest(name), { as: "admin" })).status).toBe(403);
   expect(await fetchBody(getDeletionRequest(name))).toMatchObject({
     provisioned: false,
     next_organization_id: WORKSPACES.quiet.id,
   });
   control.restart();
-  expect((await sendRequest("GET /me", undefined, { as: "viewer" })).status).toBe(403);
+  expect((await sendRequest("GET /me", { as: "viewer" })).status).toBe(403);
 });
 
 test("deleting the last workspace creates a new one", async () => {
   const how = createSignInOptions("kim@example.com");
-  const me = await fetchBody<MeRecord>("GET /me", undefined, how);
-  const next = await fetchBody<OrganizationDeletionResult>(
-    getDeletionRequest(me.organization_name!),
-    undefined,
-    how,
-  );
+  const me = await fetchBody<MeRecord>("GET /me", how);
+  const next = await fetchBody<OrganizationDeletionResult>(getDeletionRequest(me.organization_name!), how);
   expect(next.provisioned).toBe(true);
   expect(next.next_organization_id).not.toBe(me.organization_id);
 });
 
 test("deletes an account with the workspaces that only it owned, and signing in again creates a new account", async () => {
   const how = createSignInOptions(PEOPLE.owner.email);
-  const { user_id } = await fetchBody<MeRecord>("GET /me", undefined, how);
-  expect((await sendRequest("DELETE /me", undefined, how)).status).toBe(409);
-  await fetchBody("DELETE /me?delete_workspaces=true", undefined, how);
+  const { user_id } = await fetchBody<MeRecord>("GET /me", how);
+  expect((await sendRequest("DELETE /me", how)).status).toBe(409);
+  await fetchBody("DELETE /me?delete_workspaces=true", how);
   expect(control.service.workspaces.size).toBe(0);
   const again = createSignInOptions(PEOPLE.owner.email);
-  expect((await sendRequest("GET /me", undefined, how)).status).toBe(401);
-  const me = await fetchBody<MeRecord>("GET /me", undefined, again);
+  expect((await sendRequest("GET /me", how)).status).toBe(401);
+  const me = await fetchBody<MeRecord>("GET /me", again);
   expect([me.data_mode, me.user_id === user_id]).toEqual(["setup", false]);
-  expect(await fetchBody<MeRecord>("GET /me", undefined, createSignInOptions(PEOPLE.owner.email))).toEqual(
-    me,
-  );
+  expect(await fetchBody<MeRecord>("GET /me", createSignInOptions(PEOPLE.owner.email))).toEqual(me);
 });

@@ -26,16 +26,16 @@ const fetchNotifications = async () =>
 
 test("a rule fires once per crossing, and again after an edit once its cooldown is over", async () => {
   const fields = { name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
-  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", fields);
+  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", { body: fields });
   const countNotifications = async () =>
     (await fetchNotifications()).filter(({ title }) => title === "Mine").length;
   await fetchBody("POST /alerts/evaluate");
-  await fetchBody(`PATCH /alerts/rules/${id}`, fields);
+  await fetchBody(`PATCH /alerts/rules/${id}`, { body: fields });
   control.advance(24 * HOUR);
   expect(await countNotifications()).toBe(1);
 
   for (const threshold of [2, 3]) {
-    await fetchBody(`PATCH /alerts/rules/${id}`, { threshold });
+    await fetchBody(`PATCH /alerts/rules/${id}`, { body: { threshold } });
     await fetchBody("POST /alerts/evaluate");
   }
   expect(await countNotifications()).toBe(2);
@@ -46,7 +46,7 @@ test("a rule fires once per crossing, and again after an edit once its cooldown 
 test("doesn't report that Amazon starts selling a product that it was already selling", async () => {
   const { asin } = getWorld().products.find((it) => getWorld().getMarket(it).amazonPrice !== null)!;
   const event = { metric: "keepa_amazon_returns", operator: "gt", threshold: 0 };
-  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", { name: "Mine", asin, ...event });
+  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", { body: { name: "Mine", asin, ...event } });
   for (const enabled of [false, true]) {
     control.advance(12 * HOUR);
     await fetchBody(`PATCH /keepa/alerts/rules/${id}?enabled=${enabled}`);
@@ -61,7 +61,7 @@ test.each([
   ["ignores changes from while it was off", "change_pct", 1, 0],
 ])("a rule that is turned on again %s", async (_, operator, threshold, reportCount) => {
   const { id } = await fetchBody<AlertRule>("POST /alerts/rules", {
-    ...{ name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator, threshold },
+    body: { name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator, threshold },
   });
   const setEnabled = (enabled: boolean) => fetchBody(`PATCH /alerts/rules/${id}?enabled=${enabled}`);
   await fetchBody("POST /alerts/evaluate");
@@ -78,23 +78,24 @@ test("a new rule says right away if it has no data to check", async () => {
   )!;
   const rule = { name: "Mine", operator: "lt", threshold: 4 };
   const createdRules = await fetchBody<AlertRule[]>("POST /alerts/rules/batch", {
-    rule: { ...rule, metric: "profit" },
-    asins: [asin],
+    body: { rule: { ...rule, metric: "profit" }, asins: [asin] },
   });
   expect(createdRules).toMatchObject([{ last_check_status: "no_value", last_checked_at: null }]);
-  const other = await fetchBody("POST /alerts/rules", { ...rule, metric: "offer_count", asin });
+  const other = await fetchBody("POST /alerts/rules", { body: { ...rule, metric: "offer_count", asin } });
   expect(other).toMatchObject({ last_check_status: null, last_check_detail: null });
 });
 
 test("an alert uses the same profit as a lead that is analyzed at the same time", async () => {
   const criteria = { fbm_shipping_per_unit: "2", ranks_prices_timeframe: "avg90" };
-  await fetchBody("PUT /settings/sourcing?scope=workspace", criteria);
+  await fetchBody("PUT /settings/sourcing?scope=workspace", { body: criteria });
   const { asin } = getWorld().products.find(
     (it) => !getSimulatedFault(it) && !isLead(getWorkspace(), it.asin),
   )!;
-  const lead = await fetchBody<Lead>("POST /leads", { asin, acquisition_cost: 4, fulfillment: "FBM" });
+  const lead = await fetchBody<Lead>("POST /leads", {
+    body: { asin, acquisition_cost: 4, fulfillment: "FBM" },
+  });
   const condition = { asin, metric: "profit", operator: "gt", threshold: -1000 };
-  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", { name: "Mine", ...condition });
+  const { id } = await fetchBody<AlertRule>("POST /alerts/rules", { body: { name: "Mine", ...condition } });
   await fetchBody("POST /alerts/evaluate");
   const rule = (await fetchBody<AlertRule[]>("GET /alerts/rules")).find((it) => it.id === id);
   expect(rule!.last_value).toBe(Number(lead.profit));
@@ -109,7 +110,7 @@ test.each([
   async (before, after, expectedMoves) => {
     const price = vi.spyOn(getWorld(), "getPrice").mockReturnValue(before);
     const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
-    await fetchBody("POST /alerts/rules", { name: "Mine", ...condition });
+    await fetchBody("POST /alerts/rules", { body: { name: "Mine", ...condition } });
     price.mockReturnValue(after);
     await fetchBody("POST /alerts/evaluate");
     const mine = (await fetchNotifications()).filter(({ title }) => title === "Mine");
@@ -122,7 +123,7 @@ test("reports every price that is lower than the last one reported", async () =>
   const prices = [20, 20, 19, 18, 18, 25, 18.5, 17];
   vi.spyOn(getWorld(), "getPrice").mockImplementation((_, at) => prices[Math.max(toUtcDay(at!) - today, 0)]!);
   const condition = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
-  await fetchBody("POST /keepa/alerts/rules", { name: "Low", ...condition, cooldown_minutes: 5 });
+  await fetchBody("POST /keepa/alerts/rules", { body: { name: "Low", ...condition, cooldown_minutes: 5 } });
   let items: NotificationPage["items"] = [];
   for (const _ of prices.slice(1)) {
     control.advance(DAY);
@@ -145,7 +146,7 @@ test.each([
 ])("says if an alert couldn't be sent by %s, with %o", async (channel, switches, line) => {
   control.flip(switches);
   const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
-  await fetchBody("POST /alerts/rules", { name: "Mine", ...condition, channels: [channel] });
+  await fetchBody("POST /alerts/rules", { body: { name: "Mine", ...condition, channels: [channel] } });
   await fetchBody("POST /alerts/evaluate");
   const alerts = (await fetchNotifications()).filter(({ title }) => title === "Mine");
   expect(alerts.map(({ body }) => body!.split("\n")[1])).toEqual(line ? [line] : []);
@@ -154,12 +155,12 @@ test.each([
 test("an alert that is only sent by email appears in the app for members who turned such emails off", async () => {
   const { preferences } = await fetchBody<NotificationSettings>("GET /me/notifications");
   const price = { email: "off", in_app: true, desktop: true };
-  await fetchBody("PUT /me/notifications", { ...preferences, categories: { price } });
+  await fetchBody("PUT /me/notifications", { body: { ...preferences, categories: { price } } });
   const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
-  await fetchBody("POST /alerts/rules", { name: "Mine", ...condition, channels: ["email"] });
+  await fetchBody("POST /alerts/rules", { body: { name: "Mine", ...condition, channels: ["email"] } });
   await fetchBody("POST /alerts/evaluate");
   const isShownInApp = (["owner", "analyst"] as const).map(async (as) => {
-    const { items } = await fetchBody<NotificationPage>("GET /notifications?group=alerts", undefined, { as });
+    const { items } = await fetchBody<NotificationPage>("GET /notifications?group=alerts", { as });
     return items.some(({ title }) => title === "Mine");
   });
   expect(await Promise.all(isShownInApp)).toEqual([true, false]);
@@ -212,9 +213,7 @@ test("checks stay within the daily budget, and notifications within the daily li
     (await fetchNotifications()).filter(({ category }) => category === "competitors").length;
   const before = await countAlerts();
   await fetchBody("PUT /competitors/settings", {
-    ...settings,
-    daily_asin_budget: 5,
-    max_notifications_per_day: 0,
+    body: { ...settings, daily_asin_budget: 5, max_notifications_per_day: 0 },
   });
   control.advance(48 * HOUR);
   expect(await fetchBody<OfferWatchCheckResult>("POST /competitors/check")).toMatchObject({
@@ -258,7 +257,7 @@ test("the daily check also records the sellers of the workspace's own products",
   const fetchSellers = () => fetchBody<ObservedSellerListPage>(`GET /sellers?asin=${own.asin}`);
   expect((await fetchSellers()).items).toEqual([]);
   const settings = await fetchBody<OfferWatchSettings>("GET /competitors/settings");
-  await fetchBody("PUT /competitors/settings", { ...settings, include_inventory: true });
+  await fetchBody("PUT /competitors/settings", { body: { ...settings, include_inventory: true } });
   const watched = (await fetchBody<MonitoredProduct[]>("GET /competitors/asins")).map(({ asin }) => asin);
   expect(watched).not.toContain(
     getAccount(getWorkspace()).skus.find(({ story }) => story === "removed")!.asin,
@@ -276,11 +275,13 @@ test.each([
   const own = getAccount(getWorkspace())
     .skus.filter(isListed)
     .flatMap(({ asin }) => asin ?? []);
-  const { id } = await fetchBody<Watchlist>("POST /watchlists", { name: "Trade fair" });
+  const { id } = await fetchBody<Watchlist>("POST /watchlists", { body: { name: "Trade fair" } });
   for (const { asin } of getWorld().products.filter((it) => !own.includes(it.asin)))
-    await fetchBody(request.replace(":id", id), { asin, source: "supplier_scan", analyze: false });
+    await fetchBody(request.replace(":id", id), { body: { asin, source: "supplier_scan", analyze: false } });
   const settings = await fetchBody<OfferWatchSettings>("GET /competitors/settings");
-  await fetchBody("PUT /competitors/settings", { ...settings, include_leads: true, include_inventory: true });
+  await fetchBody("PUT /competitors/settings", {
+    body: { ...settings, include_leads: true, include_inventory: true },
+  });
   const watched = (await fetchBody<MonitoredProduct[]>("GET /competitors/asins")).map(({ asin }) => asin);
   expect([watched.length, own.filter((asin) => !watched.includes(asin))]).toEqual([500, []]);
 });
@@ -295,10 +296,10 @@ test.each([
       !isLead(getWorkspace(), it.asin) &&
       !getObservations(getWorkspace()).getLatest(it.asin),
   )!;
-  const { id } = await fetchBody<Watchlist>("POST /watchlists", { name: "Trade fair" });
-  await fetchBody(`POST /watchlists/${id}/items`, { asin });
+  const { id } = await fetchBody<Watchlist>("POST /watchlists", { body: { name: "Trade fair" } });
+  await fetchBody(`POST /watchlists/${id}/items`, { body: { asin } });
   const rule = { name: "Mine", asin, metric: "buy_box_price", operator: "lt", threshold: 1 };
-  await fetchBody(request, { ...rule, asins: [asin] });
+  await fetchBody(request, { body: { ...rule, asins: [asin] } });
   control.advance(3 * DAY);
   const lists = await fetchBody<Watchlist[]>("GET /watchlists");
   const [item] = lists.find((list) => list.id === id)!.items;
@@ -311,8 +312,8 @@ test.each([
 });
 
 test("a check does nothing without a seller, and is skipped in a demo workspace", async () => {
-  expect((await sendRequest("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
-  expect(await fetchBody("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({
+  expect((await sendRequest("POST /competitors/check", { in: "quiet" })).status).toBe(204);
+  expect(await fetchBody("POST /competitors/check", { in: "demo" })).toMatchObject({
     status: "skipped",
   });
 });

@@ -10,7 +10,7 @@ import { formatCurrency } from "#shared/format.ts";
 const { sendRequest, getWorld } = testService();
 
 const askAssistant = async (message: string, history: unknown[] = []) =>
-  (await sendRequest<ChatAnswer>("POST /ai/chat", { message, history })).body;
+  (await sendRequest<ChatAnswer>("POST /ai/chat", { body: { message, history } })).body;
 
 test("an answer about a product lists its sources, and the figures that couldn't be verified", async () => {
   const product = getWorld().products.find((it) => getWorld().getMarket(it).price)!;
@@ -29,7 +29,7 @@ test("an answer about a product lists its sources, and the figures that couldn't
 });
 
 test("an answer about the workspace matches its pages", async () => {
-  await sendRequest("POST /lead-tags", { name: "Only here", color: null });
+  await sendRequest("POST /lead-tags", { body: { name: "Only here", color: null } });
   expect((await askAssistant("Which tags do I have?")).answer).toMatch(
     /^Your lead tags: \*\*5\*\*\n.*- Only here$/s,
   );
@@ -112,7 +112,8 @@ test("a campaign that is no longer authorized doesn't count as on", async () => 
 test("a suggested lookup runs only once, but can be retried after an error", async () => {
   const { asin } = getWorld().products[0]!;
   const [offers, stock] = (await askAssistant(asin)).proposed_actions!;
-  const run = async (action: unknown) => (await sendRequest("POST /ai/chat/confirm", { action })).status;
+  const run = async (action: unknown) =>
+    (await sendRequest("POST /ai/chat/confirm", { body: { action } })).status;
   expect([await run(offers), await run(offers)]).toEqual([200, 409]);
   expect([await run(stock), await run(stock), await run(stock)]).toEqual([503, 200, 409]);
   expect(await run({ ...offers, token: "made up" })).toBe(404);
@@ -120,6 +121,6 @@ test("a suggested lookup runs only once, but can be retried after an error", asy
 
 test("viewers can't ask questions", async () => {
   expect(
-    (await sendRequest("POST /ai/chat", { message: "Hello", history: [] }, { as: "viewer" })).status,
+    (await sendRequest("POST /ai/chat", { body: { message: "Hello", history: [] }, as: "viewer" })).status,
   ).toBe(403);
 });

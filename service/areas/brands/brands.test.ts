@@ -49,17 +49,19 @@ test("research adds observations, a second week starts a trend, and the number o
   // Make the workspace's original observations too old for a trend.
   await fetchBody("GET /brands");
   control.advance(100 * DAY);
-  const { brand_matches } = await fetchBody<BrandResearchResult>("POST /brands/research", { brand });
+  const { brand_matches } = await fetchBody<BrandResearchResult>("POST /brands/research", {
+    body: { brand },
+  });
   const first = await fetchBody<ObservedBrand>(getBrandPath(brand));
   expect([first.products.length, first.price_trend.length]).toEqual([brand_matches, 1]);
 
   for (let run = 1; run < MAX_DAILY_RUNS; run++)
-    await fetchBody("POST /brands/research", { brand: "Nobody" });
+    await fetchBody("POST /brands/research", { body: { brand: "Nobody" } });
   expect((await sendRequest(getBrandPath("Nobody"))).status).toBe(404);
-  expect((await sendRequest("POST /brands/research", { brand })).status).toBe(429);
+  expect((await sendRequest("POST /brands/research", { body: { brand } })).status).toBe(429);
 
   control.advance(7 * DAY);
-  await fetchBody("POST /brands/research", { brand });
+  await fetchBody("POST /brands/research", { body: { brand } });
   expect((await fetchBody<ObservedBrand>(getBrandPath(brand))).price_trend).toHaveLength(2);
 });
 
@@ -78,12 +80,12 @@ test("Keepa research provides a starred brand's figures for 30 days", async () =
     );
   expect(await fetchBody(`GET ${path}/recent`)).not.toEqual([]);
   control.advance(31 * DAY);
-  for (const brand of ["otter  & pine", "Otter & Pine"]) await fetchBody(`POST ${path}/watchlist`, { brand });
+  for (const brand of ["otter  & pine", "Otter & Pine"])
+    await fetchBody(`POST ${path}/watchlist`, { body: { brand } });
   expect(await fetchStarred()).toMatchObject([{ score: null, researched_at: null }]);
 
   const { score } = await fetchBody<KeepaBrandProfile>(`POST ${path}/research`, {
-    brand: "OTTER & PINE",
-    confirm: true,
+    body: { brand: "OTTER & PINE", confirm: true },
   });
   expect(await fetchStarred()).toMatchObject([{ score: score.score ?? "a score" }]);
 

@@ -80,12 +80,13 @@ export function researchWithKeepa(context: Context): KeepaBrandProfile {
   const request = context.parseBody(z.object({ brand: brandNameSchema, confirm: flag }));
   const { key, brand, products } = getBrand(workspace.world, request.brand);
   const readOptions = { purpose: "brand_research", cacheMs: 0 };
-  const { tokens_consumed } = spendTokens(
-    context,
-    request.confirm,
-    { ...readOptions, kind: "product_finder", keys: [`brand ${key}`] },
-    { ...readOptions, kind: "product", keys: products.slice(0, SAMPLE_SIZE).map(({ asin }) => asin) },
-  );
+  const { tokens_consumed } = spendTokens(context, {
+    isConfirmed: request.confirm,
+    reads: [
+      { ...readOptions, kind: "product_finder", keys: [`brand ${key}`] },
+      { ...readOptions, kind: "product", keys: products.slice(0, SAMPLE_SIZE).map(({ asin }) => asin) },
+    ],
+  });
   const run = { brand, at: now, tokens: tokens_consumed };
   getKnownBrands(workspace).runs.set(key, run);
   context.addAuditDetails({ target: brand });

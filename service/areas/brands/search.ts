@@ -73,12 +73,17 @@ export function searchKeepa(context: Context): KeepaBrandSearchResult {
         ),
   );
   const pageProducts = matches.slice(page * KEEPA_PAGE_SIZE, (page + 1) * KEEPA_PAGE_SIZE);
-  const { tokens_consumed, tokens_left } = spendTokens(
-    context,
-    request.confirm,
-    { kind: "product_finder", keys: [`brands ${mode} ${nameOrCategoryId} ${page}`], purpose: "brand_search" },
-    createRowsRead(pageProducts, "brand_search"),
-  );
+  const { tokens_consumed, tokens_left } = spendTokens(context, {
+    isConfirmed: request.confirm,
+    reads: [
+      {
+        kind: "product_finder",
+        keys: [`brands ${mode} ${nameOrCategoryId} ${page}`],
+        purpose: "brand_search",
+      },
+      createRowsRead(pageProducts, "brand_search"),
+    ],
+  });
 
   const brands = getBrandsByFrequency(matches);
   const exactBrands = brands.filter((brand) => normalizeBrandKey(brand) === nameOrCategoryId);

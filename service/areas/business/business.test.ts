@@ -97,7 +97,7 @@ test("all views and exports of a period add up to exactly the same amounts", asy
 
   const period = { period: "custom", start: "2025-07-01", end: "2025-09-30" };
   const report = parseCsv(
-    await fetchBody<string>("POST /reports/product_profitability/export?format=csv", period),
+    await fetchBody<string>("POST /reports/product_profitability/export?format=csv", { body: period }),
   );
   const columns = ["Revenue", "Refunds", "Amazon fees", "Ads and other", "Cost of goods"];
   expect(sumCents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
@@ -109,7 +109,7 @@ test.each(["seller_performance", "product_profitability"])(
   async (type) => {
     const columnsUntil = async (end: string) => {
       const options = { period: "custom", start: "2025-07-01", end };
-      const { sections } = await fetchBody<Report>(`POST /reports/${type}`, options);
+      const { sections } = await fetchBody<Report>(`POST /reports/${type}`, { body: options });
       return sections.map(({ columns }) => columns ?? []);
     };
     const [lacking, complete] = [await columnsUntil("2025-09-30"), await columnsUntil("2025-07-01")];
@@ -122,9 +122,7 @@ test.each(["periods", "trend"])(
   "the export of %s has empty cells for days that aren't posted yet",
   async (table) => {
     const rows = parseCsv(
-      await fetchBody<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
-        in: "quiet",
-      }),
+      await fetchBody<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, { in: "quiet" }),
     );
     const { revenue, units } = rows[table === "trend" ? rows.length - 1 : 0]!;
     expect([revenue, units]).toEqual(["", ""]);
@@ -147,7 +145,6 @@ test("sales by period end with the last posted day", async () => {
 test("a business in two marketplaces only adds up amounts in the same currency", async () => {
   const { provenance, rows } = await fetchBody<ProfitBreakdown>(
     `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,
-    undefined,
     { in: "europe" },
   );
   expect(rows.filter(({ kind }) => kind === "item")).toHaveLength(2);
@@ -246,9 +243,7 @@ test.each([
 test("a report mentions missing buy costs in either period", async () => {
   const fetchReportNotes = async (start: string, end: string) => {
     const { sections } = await fetchBody<Report>("POST /reports/seller_performance", {
-      period: "custom",
-      start,
-      end,
+      body: { period: "custom", start, end },
     });
     return sections[0]!.notes;
   };
@@ -258,7 +253,9 @@ test("a report mentions missing buy costs in either period", async () => {
 });
 
 test("returns an empty report and an empty comparison for days that Amazon hasn't posted yet", async () => {
-  const { sections } = await fetchBody<Report>("POST /reports/seller_performance", { period: "yesterday" });
+  const { sections } = await fetchBody<Report>("POST /reports/seller_performance", {
+    body: { period: "yesterday" },
+  });
   expect(sections.find(({ title }) => title === "Daily trend")).toMatchObject({
     rows: [],
     empty_message: "Amazon posted nothing in this period.",
@@ -375,11 +372,12 @@ test.each([365, 366, 800])("all labels for %i days are different", (days) => {
 test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer can create and export the report %s", async (type) => {
   const [product] = getObservations(getWorkspace()).getProducts();
   const options = { brand: product!.brand.toLowerCase(), asins: [product!.asin] };
-  const { sections } = await fetchBody<Report>(`POST /reports/${type}`, options, { as: "viewer" });
+  const { sections } = await fetchBody<Report>(`POST /reports/${type}`, { body: options, as: "viewer" });
   expect(sections[0]!.rows!.length).toBeGreaterThan(0);
   for (const { columns, rows } of sections)
     for (const row of rows ?? []) expect(row).toHaveLength(columns!.length);
-  const workbook = await fetchBody<Blob>(`POST /reports/${type}/export?format=xlsx`, options, {
+  const workbook = await fetchBody<Blob>(`POST /reports/${type}/export?format=xlsx`, {
+    body: options,
     as: "viewer",
   });
   expect(await workbook.slice(0, 2).text()).toBe("PK");
@@ -400,7 +398,7 @@ test.each([
     column_types: ["usd", "date", "date", "datetime"],
     rows: [["1250.5", saved, "2026-03-02", saved]],
   };
-  const report = { ...(await fetchBody<Report>("POST /reports/inventory", {})), sections: [table] };
+  const report = { ...(await fetchBody<Report>("POST /reports/inventory", { body: {} })), sections: [table] };
   const workbook = Buffer.from(await (await createReportWorkbook("r.xlsx", report)).arrayBuffer());
   const [, cells = []] = await readSheet(workbook);
   const inUtc = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
@@ -428,7 +426,7 @@ test.each([
   ["comparison", { asins: Array.from({ length: 51 }, (_, i) => `B0000000${10 + i}`) }, "asins"],
   ["brand", { brand: "No Such Brand" }, "brand"],
 ])("shows the error for %s at its field", async (type, options, field) => {
-  expect(await sendRequest(`POST /reports/${type}`, options)).toMatchObject({
+  expect(await sendRequest(`POST /reports/${type}`, { body: options })).toMatchObject({
     status: 422,
     body: { detail: [{ loc: ["body", field] }] },
   });

@@ -18,15 +18,16 @@ const AMAZON = "/integrations/amazon_spapi";
 const SETUP = { in: "setup" } as const;
 
 async function authorize() {
-  const { authorize_url } = await fetchBody<AuthorizeLink>(`GET ${AMAZON}/authorize`, undefined, SETUP);
+  const { authorize_url } = await fetchBody<AuthorizeLink>(`GET ${AMAZON}/authorize`, SETUP);
   return { link_code: new URL(authorize_url).searchParams.get("link")! };
 }
-const authorizeAndConnect = async () => fetchBody(`POST ${AMAZON}/complete`, await authorize(), SETUP);
+const authorizeAndConnect = async () =>
+  fetchBody(`POST ${AMAZON}/complete`, { body: await authorize(), ...SETUP });
 
 async function getStateAfter(ms: number) {
   control.advance(ms);
-  const { report } = await fetchBody<SpapiCheck>(`GET ${AMAZON}/check`, undefined, SETUP);
-  const me = await fetchBody<MeRecord>("GET /me", undefined, SETUP);
+  const { report } = await fetchBody<SpapiCheck>(`GET ${AMAZON}/check`, SETUP);
+  const me = await fetchBody<MeRecord>("GET /me", SETUP);
   return [me.data_mode, report?.checks?.length, ...me.missing_amazon_roles];
 }
 
@@ -39,11 +40,9 @@ test("a newly authorized workspace is connecting while the checks run, and then 
 
 test("a missing role keeps the workspace connecting and blocks imports until a check passes", async () => {
   const imports = async () =>
-    [
-      await sendRequest("POST /inventory/sync", undefined, SETUP),
-      await sendRequest("POST /listings/import", undefined, SETUP),
-    ].map(({ status, body }) =>
-      status === 200 ? status : (body as { detail: { reason: string } }).detail.reason,
+    [await sendRequest("POST /inventory/sync", SETUP), await sendRequest("POST /listings/import", SETUP)].map(
+      ({ status, body }) =>
+        status === 200 ? status : (body as { detail: { reason: string } }).detail.reason,
     );
   control.flip({ "integrations.roles": "required_missing" });
   await authorizeAndConnect();
@@ -51,7 +50,7 @@ test("a missing role keeps the workspace connecting and blocks imports until a c
   expect(await getStateAfter(MINUTE)).toEqual(["connecting", 7, "Pricing"]);
   expect(await imports()).toEqual(Array(2).fill("Your Amazon connection lacks the Pricing role."));
   control.flip({ "integrations.roles": "granted" });
-  await fetchBody(`POST ${AMAZON}/check`, undefined, SETUP);
+  await fetchBody(`POST ${AMAZON}/check`, SETUP);
   expect(await getStateAfter(0)).toEqual(["live", 7]);
   expect(await imports()).toEqual([200, 200]);
 });
@@ -65,9 +64,7 @@ test("sends no requests to Amazon if the last check found that their role is mis
       "POST /business/sync",
       "POST /finance/settlements/sync-reports",
     ];
-    const answers = await Promise.all(
-      requests.map((request) => sendRequest(request, undefined, { waitForJob: false })),
-    );
+    const answers = await Promise.all(requests.map((request) => sendRequest(request, { waitForJob: false })));
     return answers.map(({ status }) => status);
   };
   expect(await statusesWith("optional_missing")).toEqual([202, 202, 403]);
@@ -92,9 +89,9 @@ test("notices within an hour when Amazon grants a missing role", async () => {
 test("a newly connected account has fresh stock and no review campaigns", async () => {
   await authorizeAndConnect();
   await getStateAfter(MINUTE);
-  const { fba_as_of } = await fetchBody<{ fba_as_of: string }>("GET /inventory/overview", undefined, SETUP);
+  const { fba_as_of } = await fetchBody<{ fba_as_of: string }>("GET /inventory/overview", SETUP);
   expect(control.service.clock.now() - Date.parse(fba_as_of)).toBeLessThan(MINUTE);
-  expect(await fetchBody("GET /reviews/campaigns", undefined, SETUP)).toEqual([]);
+  expect(await fetchBody("GET /reviews/campaigns", SETUP)).toEqual([]);
 });
 
 test("stock and orders keep the time of their last sync, even while the next connection lacks a role", async () => {
@@ -121,14 +118,14 @@ test("stock and orders keep the time of their last sync, even while the next con
 
 test("disconnecting cancels the running checks", async () => {
   await authorizeAndConnect();
-  await fetchBody(`POST ${AMAZON}/revoke`, undefined, SETUP);
+  await fetchBody(`POST ${AMAZON}/revoke`, SETUP);
   expect(await getStateAfter(MINUTE)).toEqual(["setup", undefined]);
 });
 
 test.each(["/inventory/sync", "/listings/import", "/shipments/amazon/import"])(
   "%s fails if Amazon is disconnected while it runs",
   async (path) => {
-    const { job_id } = await fetchBody<{ job_id: string }>(`POST ${path}`, undefined, { waitForJob: false });
+    const { job_id } = await fetchBody<{ job_id: string }>(`POST ${path}`, { waitForJob: false });
     await fetchBody(`POST ${AMAZON}/revoke`);
     control.advance(MINUTE);
     expect(await fetchBody(`GET /jobs/${job_id}`)).toMatchObject({ status: "failed", result_status: 424 });
@@ -139,7 +136,7 @@ test("alert rules, seller checks and inventory aging report an error while Amazo
   const rules = async () =>
     (await fetchBody<AlertRule[]>("GET /alerts/rules")).map(({ last_check_status: status }) => status);
   const before = await rules();
-  await fetchBody("POST /competitors/check", undefined, { waitForJob: false });
+  await fetchBody("POST /competitors/check", { waitForJob: false });
   await fetchBody("POST /inventory/aging/refresh");
   await fetchBody(`POST ${AMAZON}/revoke`);
   control.advance(5 * MINUTE);
@@ -160,11 +157,9 @@ test.each([
   async (_, how, wait, status) => {
     const link = await authorize();
     control.advance(wait);
-    expect((await sendRequest(`POST ${AMAZON}/complete`, link, how)).status).toBe(status);
-    expect((await sendRequest(`POST ${AMAZON}/complete`, link, SETUP)).status).toBe(400);
-    expect(JSON.stringify(await fetchBody("GET /audit-logs", undefined, SETUP))).not.toContain(
-      link.link_code,
-    );
+    expect((await sendRequest(`POST ${AMAZON}/complete`, { body: link, ...how })).status).toBe(status);
+    expect((await sendRequest(`POST ${AMAZON}/complete`, { body: link, ...SETUP })).status).toBe(400);
+    expect(JSON.stringify(await fetchBody("GET /audit-logs", SETUP))).not.toContain(link.link_code);
   },
 );
 
@@ -184,7 +179,7 @@ test("a settlement report is imported only once, and doesn't need a connection t
     "771|Order|111-3|ItemPrice|Principal|5.00|2026-02-30|MUG|1",
     "771|Order|111-4|ItemPrice|Principal|5.00|2026-04-01|MUG|1",
   );
-  const upload = () => fetchBody("POST /finance/settlements/import", file, SETUP);
+  const upload = () => fetchBody("POST /finance/settlements/import", { body: file, ...SETUP });
   expect(await upload()).toEqual({
     lines_read: 7,
     inserted: 4,
@@ -202,25 +197,25 @@ test("a settlement report is imported only once, and doesn't need a connection t
     storage: -300,
   });
   expect(
-    (await sendRequest("POST /finance/settlements/import", createReportFile("asin|cost"), SETUP)).status,
+    (await sendRequest("POST /finance/settlements/import", { body: createReportFile("asin|cost"), ...SETUP }))
+      .status,
   ).toBe(422);
 });
 
 const fetchProfitAndLoss = (month: string) =>
-  fetchBody<ProfitAndLoss>(`GET /finance/pnl?start=${month}-01&end=${month}-28`, undefined, SETUP);
+  fetchBody<ProfitAndLoss>(`GET /finance/pnl?start=${month}-01&end=${month}-28`, SETUP);
 
 test("an uploaded settlement includes its deposit, and Amazon's reserve changes the cash but not the profit", async () => {
   const upload = (...summary: string[]) =>
-    fetchBody(
-      "POST /finance/settlements/import",
-      createReportFile(
+    fetchBody("POST /finance/settlements/import", {
+      body: createReportFile(
         "settlement-id|deposit-date|total-amount|transaction-type|amount-type|amount-description|amount|posted-date|sku",
         ...summary,
         "771|||Order|ItemPrice|Principal|4250.00|2025-12-10|MUG",
         "771|||other-transaction|other-transaction|Current Reserve Amount|-2000.00|2025-12-10|",
       ),
-      SETUP,
-    );
+      ...SETUP,
+    });
   await upload();
   expect(await fetchProfitAndLoss("2025-12")).toMatchObject({ payouts: null });
   expect(await upload("771|30.02.2025|2250.00|||||")).toMatchObject({
@@ -242,15 +237,14 @@ test("a settlement that was uploaded before Amazon was connected isn't counted t
   const [own] = getAccount(getWorkspace()).getSettlements().slice(-1);
   const day = own!.from + 3;
   const upload = () =>
-    fetchBody(
-      "POST /finance/settlements/import",
-      createReportFile(
+    fetchBody("POST /finance/settlements/import", {
+      body: createReportFile(
         "settlement-id|deposit-date|total-amount|transaction-type|amount-type|amount-description|amount|posted-date",
         `${own!.id}|${formatDay(own!.to + 1)}|77.77|||||`,
         `${own!.id}|||ServiceFee|Cost of Advertising|TransactionTotalAmount|-98765.43|${formatDay(day)}`,
       ),
-      SETUP,
-    );
+      ...SETUP,
+    });
   const advertising = () => getAccount(getWorkspace("setup")).getTotal(day, day).advertising;
   expect(await upload()).toMatchObject({ inserted: 1 });
   expect(advertising()).toBe(-9876543);
@@ -269,13 +263,10 @@ test("refuses another seller's settlement report, unless one of its SKUs has a b
     "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG",
     "771|Order|111-2|ItemPrice|Principal|40.00|2026-02-10|CUP",
   );
-  const upload = () => sendRequest("POST /finance/settlements/import", file);
+  const upload = () => sendRequest("POST /finance/settlements/import", { body: file });
   expect((await upload()).status).toBe(422);
   await fetchBody("POST /finance/cost-lots", {
-    seller_sku: "MUG",
-    units: 1,
-    unit_cost: "5",
-    acquired_on: "2026-01-01",
+    body: { seller_sku: "MUG", units: 1, unit_cost: "5", acquired_on: "2026-01-01" },
   });
   expect((await upload()).body).toMatchObject({ inserted: 2 });
 });
@@ -286,11 +277,11 @@ test("refuses a settlement report in another currency", async () => {
     "771|EUR|||||",
     "771||other-transaction|other-transaction|Storage Fee|-1,50|10.02.2026",
   );
-  expect(await sendRequest("POST /finance/settlements/import", file, SETUP)).toMatchObject({
+  expect(await sendRequest("POST /finance/settlements/import", { body: file, ...SETUP })).toMatchObject({
     status: 422,
     body: { detail: "This report is in EUR, but this workspace sells in USD." },
   });
-  expect(await fetchBody("POST /finance/settlements/import", file, { in: "europe" })).toMatchObject({
+  expect(await fetchBody("POST /finance/settlements/import", { body: file, in: "europe" })).toMatchObject({
     inserted: 1,
   });
 });

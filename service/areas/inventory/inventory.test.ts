@@ -21,18 +21,14 @@ const fetchRow = async (sku: string) =>
 const fetchStockedRow = async () =>
   (await fetchOverview()).rows.find((row) => row.lots === 0 && row.available! > 2)!;
 const importCsv = (path: string, text: string) =>
-  fetchBody<InventoryImportResult>(`POST ${path}/import`, new File([text], "a.csv"));
+  fetchBody<InventoryImportResult>(`POST ${path}/import`, { body: new File([text], "a.csv") });
 
 test("values units from the newest buy cost backwards, and ignores costs dated in the future", async () => {
   const { seller_sku, available, inbound, reserved } = await fetchStockedRow();
   const heldUnits = available! + inbound! + reserved!;
   const addBuyCost = (unit_cost: string, acquired_on: string) =>
     fetchBody("POST /finance/cost-lots", {
-      seller_sku,
-      units: 1,
-      unit_cost,
-      acquired_on,
-      extra_costs: { prep: "0.50" },
+      body: { seller_sku, units: 1, unit_cost, acquired_on, extra_costs: { prep: "0.50" } },
     });
   await addBuyCost("9.50", "2026-03-01");
   await addBuyCost("1.50", "2026-02-28");
@@ -53,7 +49,7 @@ test("prefers a SKU's own settings, keeps missing ones and clears those set to n
   const [busiest] = rows.toSorted((a, b) => b.daily_rate! - a.daily_rate!);
   const { seller_sku, daily_rate, available, inbound } = busiest!;
   const saveSettings = (change: object) =>
-    fetchBody("PUT /inventory/sku-settings", { seller_sku, ...change });
+    fetchBody("PUT /inventory/sku-settings", { body: { seller_sku, ...change } });
   await saveSettings({
     lead_days: 300,
     target_days: 200,
@@ -76,7 +72,8 @@ test("prefers a SKU's own settings, keeps missing ones and clears those set to n
     effective_source_cost: "3.92",
   });
   expect(
-    (await sendRequest("PUT /inventory/sku-settings", { seller_sku, source_url: "javascript:x" })).status,
+    (await sendRequest("PUT /inventory/sku-settings", { body: { seller_sku, source_url: "javascript:x" } }))
+      .status,
   ).toBe(422);
 });
 
@@ -144,7 +141,7 @@ test("ignores prices in another currency", async () => {
 test("keeps a hidden SKU in the rows, but not in the totals", async () => {
   const { kpis, rows } = await fetchOverview();
   const row = rows.find((it) => !it.hidden && Number(it.value_at_cost) > 0)!;
-  await fetchBody("POST /inventory/hide", { skus: [row.seller_sku], hidden: true });
+  await fetchBody("POST /inventory/hide", { body: { skus: [row.seller_sku], hidden: true } });
   const after = await fetchOverview();
   expect(after.rows).toHaveLength(rows.length);
   expect(after.kpis.hidden_skus).toBe(kpis.hidden_skus + 1);
@@ -168,14 +165,16 @@ test("reports missing buy costs only for SKUs with stock", async () => {
 test.each(["/inventory/export.csv", "/inventory/export.csv?view=restock", "/leads/export.csv"])(
   "includes the seller's name in the file from %s",
   async (path) => {
-    const { headers } = await sendRequest(`GET ${path}`, undefined, { in: "quiet" });
+    const { headers } = await sendRequest(`GET ${path}`, { in: "quiet" });
     expect(headers.get("content-disposition")).toContain("-alder-street-supply");
   },
 );
 
 test("imports an unchanged restock export without fixing SKUs to the current plan", async () => {
   const { seller_sku } = await fetchStockedRow();
-  await fetchBody("PUT /inventory/sku-settings", { seller_sku, source_name: "=Depot, Inc", lead_days: null });
+  await fetchBody("PUT /inventory/sku-settings", {
+    body: { seller_sku, source_name: "=Depot, Inc", lead_days: null },
+  });
   const before = await fetchOverview();
   const file = await fetchBody<string>("GET /inventory/export.csv?view=restock&include_hidden=true");
   expect(before.rows.some(({ reorder_qty }) => reorder_qty! < 0)).toBe(true);
@@ -189,14 +188,14 @@ test("imports an unchanged restock export without fixing SKUs to the current pla
     errors: [],
   });
   expect(await fetchOverview()).toEqual(before);
-  await fetchBody("PUT /inventory/preferences", { ...before.preferences, lead_days: 40 });
+  await fetchBody("PUT /inventory/preferences", { body: { ...before.preferences, lead_days: 40 } });
   expect((await fetchRow(seller_sku)).lead_days).toBe(40);
 });
 
 test("doesn't overwrite newer changes with an older restock file, unless they came from the same file", async () => {
   const { seller_sku } = await fetchStockedRow();
   const saveSettings = (change: object) =>
-    fetchBody("PUT /inventory/sku-settings", { seller_sku, ...change });
+    fetchBody("PUT /inventory/sku-settings", { body: { seller_sku, ...change } });
   await saveSettings({ source_price: "80", coupon_pct: "5", source_name: "Depot" });
   const exported = control.service.clock.isoNow();
   const importSettings = async (price: number, coupon: number) => {
@@ -283,15 +282,14 @@ const SETTLEMENT = [
 test("builds the inventory from settlement reports if Amazon isn't connected", async () => {
   const createFile = (text: string) => new File([text], "a.csv");
   const emptyWorkspace = { in: "bare" } as const;
-  await fetchBody("POST /finance/settlements/import", createFile(SETTLEMENT), emptyWorkspace);
-  await fetchBody(
-    "POST /finance/cost-lots/import",
-    createFile(
+  await fetchBody("POST /finance/settlements/import", { body: createFile(SETTLEMENT), ...emptyWorkspace });
+  await fetchBody("POST /finance/cost-lots/import", {
+    body: createFile(
       "sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01\nBOUGHT-LATER,5,3,2025-02-20\nNEW,5,3,2025-01-01",
     ),
-    emptyWorkspace,
-  );
-  const { rows } = await fetchBody<Inventory>("GET /inventory/overview", undefined, emptyWorkspace);
+    ...emptyWorkspace,
+  });
+  const { rows } = await fetchBody<Inventory>("GET /inventory/overview", emptyWorkspace);
   expect(rows).toMatchObject([
     { seller_sku: "OLD", available: 1, value_at_cost: "3.00" },
     { seller_sku: "BOUGHT-LATER", available: 5, value_at_cost: "15.00" },
@@ -300,8 +298,11 @@ test("builds the inventory from settlement reports if Amazon isn't connected", a
 
 test("reports the stock's value as unknown, not zero, if there are no buy costs", async () => {
   const emptyWorkspace = { in: "bare" } as const;
-  await fetchBody("POST /finance/settlements/import", new File([SETTLEMENT], "a.csv"), emptyWorkspace);
-  const { metrics } = await fetchBody<BusinessOverview>("GET /business/overview", undefined, emptyWorkspace);
+  await fetchBody("POST /finance/settlements/import", {
+    body: new File([SETTLEMENT], "a.csv"),
+    ...emptyWorkspace,
+  });
+  const { metrics } = await fetchBody<BusinessOverview>("GET /business/overview", emptyWorkspace);
   expect(metrics.find(({ key }) => key === "inventory_value")).toMatchObject({
     value: null,
     note: "No buy costs recorded yet.",
@@ -316,8 +317,8 @@ test("calculates a unit's fees from settlements, including fees in separate rows
   ].map(([amount, units]) => `7,Order,${amount},2026-02-10,UPLOADED,${units}`);
   const emptyWorkspace = { in: "bare" } as const;
   const report = new File([[SETTLEMENT, ...lines].join("\n")], "a.csv");
-  await fetchBody("POST /finance/settlements/import", report, emptyWorkspace);
-  const { rows } = await fetchBody<Inventory>("GET /inventory/overview", undefined, emptyWorkspace);
+  await fetchBody("POST /finance/settlements/import", { body: report, ...emptyWorkspace });
+  const { rows } = await fetchBody<Inventory>("GET /inventory/overview", emptyWorkspace);
   expect(rows.at(-1)).toMatchObject({ seller_sku: "UPLOADED", fees_per_unit: "4.00" });
 
   const sent = (await fetchOverview()).rows.find(
@@ -330,7 +331,7 @@ test("calculates a unit's fees from settlements, including fees in separate rows
 test("adds a row for a SKU that is only in a settlement report, and calculates its stock from buy costs", async () => {
   const { seller_sku } = await fetchStockedRow();
   const known = `${SETTLEMENT}\n7,Order,ItemPrice,Principal,40.00,2025-02-10,${seller_sku},1`;
-  await fetchBody("POST /finance/settlements/import", new File([known], "report.csv"));
+  await fetchBody("POST /finance/settlements/import", { body: new File([known], "report.csv") });
   expect(await fetchRow("OLD")).toMatchObject({
     channel: "UNLISTED",
     available: null,
@@ -351,7 +352,7 @@ test("keeps the stock's sync time up to date as days pass", async () => {
 test("merges a part that is listed twice", async () => {
   const part = (await fetchOverview()).rows.find((row) => row.available! > 6 && row.lots > 0)!;
   const components = [1, 2].map((quantity) => ({ seller_sku: part.seller_sku, quantity }));
-  await fetchBody("POST /inventory/bundles", { bundle_sku: "TRIO", components });
+  await fetchBody("POST /inventory/bundles", { body: { bundle_sku: "TRIO", components } });
   expect((await fetchOverview()).bundles.at(-1)).toMatchObject({
     components: [{ quantity: 3 }],
     buildable_units: Math.floor(part.available! / 3),
@@ -365,7 +366,7 @@ test("keeps the listings report pending until a check finds it", async () => {
   expect((await fetchOverview()).listings_status).toBe("pending");
   expect(await fetchBody("POST /inventory/listings/check")).toEqual({ status: "ready" });
   expect((await fetchOverview()).listings_status).toBe("ready");
-  expect((await sendRequest("POST /inventory/sync", undefined, { in: "demo" })).status).toBe(403);
+  expect((await sendRequest("POST /inventory/sync", { in: "demo" })).status).toBe(403);
 });
 
 test("reports ages that add up to the units, and keeps the last report if a new one fails", async () => {

@@ -6,7 +6,9 @@ import { testService } from "#service/testing.ts";
 const { fetchBody, control } = testService();
 
 const upload = (...lines: string[]) =>
-  fetchBody<InventoryImportResult>("POST /finance/cost-lots/import", new File([lines.join("\n")], "a.csv"));
+  fetchBody<InventoryImportResult>("POST /finance/cost-lots/import", {
+    body: new File([lines.join("\n")], "a.csv"),
+  });
 
 const fetchLots = (sku: string) => fetchBody<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
 
@@ -63,7 +65,7 @@ test("doesn't import a deleted purchase again, even after a restart", async () =
 
 test("keeps a purchase's extra costs unless the file contains others", async () => {
   const savePrepCost = (prep_cost: string) =>
-    fetchBody("PUT /inventory/sku-settings", { seller_sku: "A", prep_cost });
+    fetchBody("PUT /inventory/sku-settings", { body: { seller_sku: "A", prep_cost } });
   const uploadPurchase = (heading: string, values: string) =>
     upload(`sku,purchase_date,units,${heading}`, `A,2026-02-02,10,${values}`);
   await savePrepCost("0.50");

@@ -16,7 +16,9 @@ function parseCheckRequest({ world, parseQuery }: Context, asin: string) {
 export const ipRiskRoutes = [
   get("/keepa/ip-risk/:asin", ACCESS_RULE, (context) => {
     const { product, options, confirm, keepaReads } = parseCheckRequest(context, context.params.asin);
-    return checkIpRisk(context, product, options, () => spendTokens(context, confirm, ...keepaReads));
+    return checkIpRisk(context, product, options, () =>
+      spendTokens(context, { isConfirmed: confirm, reads: keepaReads }),
+    );
   }),
   get("/keepa/ip-risk/:asin/estimate", ACCESS_RULE, (context): IpRiskEstimate => {
     const { product, options, keepaReads } = parseCheckRequest(context, context.params.asin);

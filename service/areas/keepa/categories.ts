@@ -27,11 +27,16 @@ export const categoryTermSchema = z.string().trim().min(2).max(100);
 
 /** Finds categories by name, largest first. This costs Keepa tokens. */
 export function searchCategories(context: Context, term: string): { categories: KeepaCategoryMatch[] } {
-  spendTokens(context, false, {
-    kind: "category_search",
-    keys: [term.toLowerCase()],
-    purpose: "category_search",
-    cacheMs: 7 * DAY,
+  spendTokens(context, {
+    isConfirmed: false,
+    reads: [
+      {
+        kind: "category_search",
+        keys: [term.toLowerCase()],
+        purpose: "category_search",
+        cacheMs: 7 * DAY,
+      },
+    ],
   });
   const matches = searchItems([...CATEGORY_NODES.values()], term, ({ name }) => [name]);
   return {
@@ -56,12 +61,17 @@ function getCategoryLevel(context: Context): KeepaCategoryLevel {
   const node = parent === 0 ? null : requireCategory(context, parent);
   const children = sortBy(node?.children ?? context.world.categories, ({ name }) => name);
   const listedCategories = children.slice(offset, offset + limit);
-  spendTokens(context, false, {
-    kind: "category_search",
-    keys: [`level ${parent} from ${offset}`],
-    tokens: Math.max(1, Math.ceil(listedCategories.length / CATEGORIES_PER_TOKEN)),
-    purpose: "category_tree",
-    cacheMs: 7 * DAY,
+  spendTokens(context, {
+    isConfirmed: false,
+    reads: [
+      {
+        kind: "category_search",
+        keys: [`level ${parent} from ${offset}`],
+        tokens: Math.max(1, Math.ceil(listedCategories.length / CATEGORIES_PER_TOKEN)),
+        purpose: "category_tree",
+        cacheMs: 7 * DAY,
+      },
+    ],
   });
   return {
     node: node && toKeepaCategory(node),
@@ -87,12 +97,10 @@ function getBestSellers(context: Context): KeepaRowList {
     (product) => world.getMarket(product).rank,
   ).slice(0, limit);
   const purpose = "best_sellers";
-  const meta = spendTokens(
-    context,
-    confirm,
-    { kind: "best_sellers", keys: [String(category)], purpose },
-    createRowsRead(products, purpose),
-  );
+  const meta = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [{ kind: "best_sellers", keys: [String(category)], purpose }, createRowsRead(products, purpose)],
+  });
   return { rows: getRowsWithIpRisk(context, products), meta };
 }
 

@@ -63,10 +63,9 @@ function getPriceDrop(
 function scanPriceDrops(context: Context): KeepaPriceDropScan {
   const settings = parseTypedBody(context, scanSchema);
   const { confirm, ...ipFilter } = context.parseBody(z.object({ confirm: flag, ...ipFilterFields }));
-  const meta = spendTokens(context, confirm, {
-    kind: "deals_page",
-    keys: [JSON.stringify(settings)],
-    purpose: "price_drops",
+  const meta = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [{ kind: "deals_page", keys: [JSON.stringify(settings)], purpose: "price_drops" }],
   });
   const drops = context.world.products.flatMap((product) => getPriceDrop(context, product, settings) ?? []);
   const limitNote =

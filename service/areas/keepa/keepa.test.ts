@@ -23,7 +23,7 @@ const service = testService();
 const { fetchBody, sendRequest, control } = service;
 
 const runFinder = (selection: object, confirm = false) =>
-  fetchBody<KeepaFinderResult>("POST /keepa/finder/run", { selection, confirm });
+  fetchBody<KeepaFinderResult>("POST /keepa/finder/run", { body: { selection, confirm } });
 
 it("filters, sorts and pages products for the estimated tokens, and repeats a search for free", async () => {
   const selection = {
@@ -32,7 +32,9 @@ it("filters, sorts and pages products for the estimated tokens, and repeats a se
     availabilityAmazon: [-1],
     sort: [["current_BUY_BOX_SHIPPING", "desc"]],
   };
-  const estimate = await fetchBody<KeepaFinderValidation>("POST /keepa/finder/validate", { selection });
+  const estimate = await fetchBody<KeepaFinderValidation>("POST /keepa/finder/validate", {
+    body: { selection },
+  });
   const first = await runFinder(selection);
   const rows = [...first.rows, ...(await runFinder({ ...selection, page: 1 })).rows];
   const prices = rows.map(({ buy_box }) => buy_box!);
@@ -70,11 +72,11 @@ it.each([
   [{ isHazMat: "yes" }, "Hazardous material must be yes or no"],
   [{ isHazMat: true, perPage: 500, page: 20 }, "A search can only show its first 10,000 results"],
 ])("refuses the search %j", async (selection, error) => {
-  expect(await fetchBody("POST /keepa/finder/validate", { selection })).toMatchObject({
+  expect(await fetchBody("POST /keepa/finder/validate", { body: { selection } })).toMatchObject({
     valid: false,
     errors: [error],
   });
-  expect((await sendRequest("POST /keepa/finder/run", { selection })).status).toBe(422);
+  expect((await sendRequest("POST /keepa/finder/run", { body: { selection } })).status).toBe(422);
 });
 
 it.each([
@@ -92,13 +94,13 @@ it.each([
   ["Rating ≥ 4.5\nMoon\n≤ 3", { current_RATING_gte: 45 }, 1],
   ["Good morning", null, 1],
 ])("reads the pasted list %j", async (text, selection, errors) => {
-  const result = await fetchBody<KeepaParsedFilters>("POST /keepa/finder/parse-filters", { text });
+  const result = await fetchBody<KeepaParsedFilters>("POST /keepa/finder/parse-filters", { body: { text } });
   expect([result.selection, result.errors.length]).toEqual([selection, errors]);
 });
 
 it("shows the same figures in a product's row, analysis and history", async () => {
   const { rows } = await fetchBody<KeepaRowList>("POST /keepa/products/summary", {
-    asins: [EXAMPLE_PRODUCT.asin, "B0NOTHING0"],
+    body: { asins: [EXAMPLE_PRODUCT.asin, "B0NOTHING0"] },
   });
   const analysis = await fetchBody<KeepaProductAnalysis>(`GET /keepa/products/${EXAMPLE_PRODUCT.asin}`);
   const { price, rank } = service
@@ -117,7 +119,9 @@ it("shows the same 90-day average as the product's own page, even with gaps in t
     .products.filter((it) => !getSimulatedFault(it))
     .slice(0, 40)
     .map(({ asin }) => asin);
-  const { rows } = await fetchBody<KeepaRowList>("POST /keepa/products/summary", { asins, confirm: true });
+  const { rows } = await fetchBody<KeepaRowList>("POST /keepa/products/summary", {
+    body: { asins, confirm: true },
+  });
   expect(rows).toHaveLength(40);
   for (const { asin, buy_box_avg_90d } of rows) {
     const statistics = seriesStats(
@@ -146,9 +150,7 @@ it("only leaves gaps in the history for days on which Keepa didn't read the prod
 
 it("only finds price drops that match the minimum drop and price", async () => {
   const { rows } = await fetchBody<KeepaPriceDropScan>("POST /keepa/deals", {
-    price_type: 18,
-    min_drop_pct: 15,
-    min_price: "$20",
+    body: { price_type: 18, min_drop_pct: 15, min_price: "$20" },
   });
   expect(rows.length).toBeGreaterThan(0);
   expect(rows.filter((row) => row.drop_pct! < 15 || row.current_price! < 20)).toEqual([]);
@@ -157,11 +159,11 @@ it("only finds price drops that match the minimum drop and price", async () => {
 it("uses the prices of used offers if the member buys used products", async () => {
   const world = service.getWorld();
   const { asin } = world.products.find((it) => world.getPrice(it) && world.getUsedOffers(it).length > 4)!;
-  const simulate = () => fetchBody<KeepaSimulation>(`POST /keepa/products/${asin}/simulate`, { cost: "5" });
+  const simulate = () =>
+    fetchBody<KeepaSimulation>(`POST /keepa/products/${asin}/simulate`, { body: { cost: "5" } });
   const { scenarios } = await simulate();
   await fetchBody("PUT /settings/sourcing", {
-    ...(await fetchBody<object>("GET /settings/sourcing")),
-    analysis_condition: "used",
+    body: { ...(await fetchBody<object>("GET /settings/sourcing")), analysis_condition: "used" },
   });
   expect((await simulate()).scenarios.optimistic!.price).toBeLessThan(scenarios.expected!.price!);
 });
@@ -170,20 +172,23 @@ it.each([
   ["/keepa/products/B0SB000001/simulate", { cost: "5", other_costs: "x" }, "Other costs: Enter a number."],
   ["/keepa/deals", { min_price: "x" }, "Min price: Enter a number."],
 ])("%s names the invalid field in its error", async (path, body, detail) => {
-  expect((await service.sendRequest(`POST ${path}`, body)).body).toEqual({ detail });
+  expect((await service.sendRequest(`POST ${path}`, { body })).body).toEqual({ detail });
 });
 
 it("shows a storefront's new and removed products since the last analysis, and which ones are leads", async () => {
   const seller = `https://www.amazon.com/sp?seller=${service.getWorld().sellers[1]!.id}`;
-  const analyzeStorefront = () => fetchBody<KeepaStorefrontReport>("POST /keepa/storefronts", { seller });
+  const analyzeStorefront = () =>
+    fetchBody<KeepaStorefrontReport>("POST /keepa/storefronts", { body: { seller } });
   const first = await analyzeStorefront();
   expect(first.changes).toBeNull();
   const rowsNotInLeads = first.rows.filter((row) => !row.in_leads);
-  await fetchBody("POST /leads", { asin: rowsNotInLeads[0]!.asin, status: "rejected" });
+  await fetchBody("POST /leads", { body: { asin: rowsNotInLeads[0]!.asin, status: "rejected" } });
   expect((await analyzeStorefront()).rows.filter((row) => !row.in_leads)).toHaveLength(
     rowsNotInLeads.length - 1,
   );
-  expect(await fetchBody("POST /keepa/leads", { rows: first.rows, tag: "storefront" })).toMatchObject({
+  expect(
+    await fetchBody("POST /keepa/leads", { body: { rows: first.rows, tag: "storefront" } }),
+  ).toMatchObject({
     added: rowsNotInLeads.length - 1,
   });
   expect((await analyzeStorefront()).rows.every(({ in_leads }) => in_leads)).toBe(true);

@@ -80,12 +80,10 @@ function analyzeStorefront(context: Context): KeepaStorefrontReport {
   const listedProducts = sortBy(world.getStorefront(seller), (product) => world.getMarket(product).rank);
   const analyzedProducts = listedProducts.slice(0, limit);
   const purpose = "storefront_analysis";
-  const meta = spendTokens(
-    context,
-    confirm,
-    { kind: "storefront", keys: [seller.id], purpose },
-    createRowsRead(analyzedProducts, purpose),
-  );
+  const meta = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [{ kind: "storefront", keys: [seller.id], purpose }, createRowsRead(analyzedProducts, purpose)],
+  });
 
   const rows = getRowsWithIpRisk(context, analyzedProducts);
   return {

@@ -29,26 +29,30 @@ const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService(
 
 const OFFER = { asin: EXAMPLE_PRODUCT.asin, price: "24.99" };
 const submit = (fields = {}) =>
-  fetchBody<ListingSubmission>("POST /listings/offers", { ...OFFER, mode: "submit", ...fields });
+  fetchBody<ListingSubmission>("POST /listings/offers", { body: { ...OFFER, mode: "submit", ...fields } });
 const check = ({ id }: { id: string }) =>
   fetchBody<ListingSubmission>(`POST /listings/submissions/${id}/check`);
 const fetchListings = async (sku: string) => (await fetchBody<ListingList>(`GET /listings?q=${sku}`)).items;
 const countSkus = () => getAccount(getWorkspace()).skus.length;
 const upload = (...lines: string[]) =>
-  fetchBody<ListingBatch>("POST /listings/batches", { csv: lines.join("\n"), filename: "a.csv" });
+  fetchBody<ListingBatch>("POST /listings/batches", { body: { csv: lines.join("\n"), filename: "a.csv" } });
 
 test("a draft reserves its SKU, keeps it when changed, and is sent once", async () => {
   const [format] = await fetchBody<SkuTemplate[]>("GET /listings/sku-templates");
   const preview = await fetchBody<SkuPreview>(
     `GET /listings/sku-templates/preview?pattern=${format!.pattern}&template_id=${format!.id}&asin=${OFFER.asin}`,
   );
-  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", OFFER);
+  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", { body: OFFER });
   expect(draft.sku).toBe(preview.sku);
-  expect(await fetchBody(`PUT /listings/drafts/${draft.id}`, { ...OFFER, price: "25" })).toMatchObject({
+  expect(
+    await fetchBody(`PUT /listings/drafts/${draft.id}`, { body: { ...OFFER, price: "25" } }),
+  ).toMatchObject({
     id: draft.id,
     sku: draft.sku,
   });
-  expect((await sendRequest("POST /listings/drafts", { ...OFFER, sku: draft.sku })).status).toBe(409);
+  expect((await sendRequest("POST /listings/drafts", { body: { ...OFFER, sku: draft.sku } })).status).toBe(
+    409,
+  );
 
   const before = countSkus();
   const sent = await submit({ draft_id: draft.id });
@@ -67,14 +71,13 @@ test("a draft reserves its SKU, keeps it when changed, and is sent once", async 
 
 test("a draft's SKU changes with a cost that it contains, and otherwise stays the same", async () => {
   const { id: template_id } = (await fetchBody<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
-  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", { ...OFFER, template_id });
+  const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", {
+    body: { ...OFFER, template_id },
+  });
   const updateDraftSku = async (fields: object) =>
     (
       await fetchBody<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, {
-        ...OFFER,
-        template_id,
-        supplier: "Acme",
-        ...fields,
+        body: { ...OFFER, template_id, supplier: "Acme", ...fields },
       })
     ).sku;
   const sku = await updateDraftSku({ cost: "8" });
@@ -85,7 +88,7 @@ test("a draft's SKU changes with a cost that it contains, and otherwise stays th
 test("an upload doesn't create a second offer if a purchase has another SKU for the product", async () => {
   await submit({ fulfillment: "FBM", quantity: 8 });
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
-  await fetchBody("POST /finance/cost-lots/import", lots);
+  await fetchBody("POST /finance/cost-lots/import", { body: lots });
   const [row] = (await upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,5`)).rows;
   expect(row?.errors).toEqual([expect.stringMatching(/^sku: You already offer this/)]);
 });
@@ -105,14 +108,14 @@ test("a SKU can't be used for another product or marketplace", async () => {
   const abroad = account.skus.find(({ story }) => story === "abroad")!;
   for (const sku of [first!, abroad]) account.endListing(sku);
   const draft = await fetchBody<ListingSubmission>("POST /listings/drafts", {
-    ...OFFER,
-    sku: first!.name,
-    asin: first!.asin,
+    body: { ...OFFER, sku: first!.name, asin: first!.asin },
   });
-  await fetchBody(`PUT /listings/drafts/${draft.id}`, { ...OFFER, sku: first!.name, asin: second!.asin });
+  await fetchBody(`PUT /listings/drafts/${draft.id}`, {
+    body: { ...OFFER, sku: first!.name, asin: second!.asin },
+  });
   const offers = [
     sendRequest(`POST /listings/submissions/${draft.id}/submit`),
-    sendRequest("POST /listings/drafts", { ...OFFER, sku: abroad.name, asin: abroad.asin }),
+    sendRequest("POST /listings/drafts", { body: { ...OFFER, sku: abroad.name, asin: abroad.asin } }),
   ];
   expect((await Promise.all(offers)).map(({ status, body }) => [status, JSON.stringify(body)])).toEqual([
     [409, expect.stringContaining(`already belongs to ${first!.asin}`)],
@@ -136,7 +139,7 @@ test("the cost entered with an FBM offer becomes a buy cost, and prices below it
   ]);
   const countMapWarnings = async (price?: string) => {
     const [listing] = await fetchListings("OWN-1");
-    if (price) await fetchBody(`POST /listings/items/${listing!.id}/price`, { price });
+    if (price) await fetchBody(`POST /listings/items/${listing!.id}/price`, { body: { price } });
     return (await fetchListings("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message))
       .length;
   };
@@ -145,7 +148,7 @@ test("the cost entered with an FBM offer becomes a buy cost, and prices below it
   ]);
   const { id } = (await fetchListings("OWN-1"))[0]!;
   const validation = { price: "19", validate_only: true };
-  expect(await fetchBody(`POST /listings/items/${id}/price`, validation)).toMatchObject({
+  expect(await fetchBody(`POST /listings/items/${id}/price`, { body: validation })).toMatchObject({
     preview_issues: [{ message: expect.stringContaining("advertised") }],
   });
 });
@@ -190,9 +193,7 @@ test("Amazon's response to an offer updates whether the product may be sold, unl
   const codes: (string | null)[][] = [];
   for (const { asin } of [open!, gated!, closed!]) {
     const { preview_issues } = await fetchBody<ListingSubmission>("POST /listings/offers", {
-      ...OFFER,
-      asin,
-      mode: "validate",
+      body: { ...OFFER, asin, mode: "validate" },
     });
     codes.push(
       preview_issues.flatMap(({ code, categories }) =>
@@ -231,7 +232,7 @@ test("a format skips the numbers of all SKUs that are taken", () => {
 
 test("the error for a throttled offer has the id of its failed submission", async () => {
   control.flip({ amazon: "throttled" });
-  const { status, body } = await sendRequest("POST /listings/offers", { ...OFFER, mode: "submit" });
+  const { status, body } = await sendRequest("POST /listings/offers", { body: { ...OFFER, mode: "submit" } });
   const [latest] = (await fetchBody<SubmissionList>("GET /listings/submissions")).items;
   expect([status, body]).toMatchObject([429, { detail: { code: "throttled", submission_id: latest!.id } }]);
   expect(latest).toMatchObject({ status: "failed", error: { code: "throttled" } });
@@ -240,17 +241,24 @@ test("the error for a throttled offer has the id of its failed submission", asyn
 test("a price applies once it is sent, and an import detects a deleted listing", async () => {
   const { id, sku, asin, price } = (await fetchBody<ListingList>("GET /listings?status=buyable")).items[0]!;
   const change = { price: (Number(price) + 1).toFixed(2) };
-  await fetchBody(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
-  expect((await sendRequest(`POST /listings/items/${id}/price`, change, { as: "analyst" })).status).toBe(403);
+  await fetchBody(`POST /listings/items/${id}/price`, {
+    body: { ...change, validate_only: true },
+    as: "analyst",
+  });
+  expect(
+    (await sendRequest(`POST /listings/items/${id}/price`, { body: change, as: "analyst" })).status,
+  ).toBe(403);
   expect(await fetchListings(sku)).toMatchObject([{ price }]);
-  await fetchBody(`POST /listings/items/${id}/price`, change);
+  await fetchBody(`POST /listings/items/${id}/price`, { body: change });
   expect(await fetchListings(sku)).toMatchObject([change]);
 
-  expect((await sendRequest(`POST /listings/items/${id}/delete`, { confirm_sku: "other" })).status).toBe(422);
+  expect(
+    (await sendRequest(`POST /listings/items/${id}/delete`, { body: { confirm_sku: "other" } })).status,
+  ).toBe(422);
   const fetchOwnSkus = async () =>
     (await fetchBody<CatalogRecord>(`GET /listings/catalog/${asin}`)).own_listings.map((it) => it.sku);
   expect(await fetchOwnSkus()).toContain(sku);
-  await fetchBody(`POST /listings/items/${id}/delete`, { confirm_sku: sku });
+  await fetchBody(`POST /listings/items/${id}/delete`, { body: { confirm_sku: sku } });
   expect(await fetchListings(sku)).toMatchObject([{ status: "unknown", removed_at: null }]);
   expect(await fetchOwnSkus()).not.toContain(sku);
   expect(await fetchBody<ListingImport>("POST /listings/import")).toMatchObject({
@@ -263,20 +271,20 @@ test("a price applies once it is sent, and an import detects a deleted listing",
 
 test("the fetched Buy Box can be the seller's own offer, also in euros", async () => {
   const within = { in: "europe" } as const;
-  const { items } = await fetchBody<ListingList>("GET /listings?status=buyable", undefined, within);
+  const { items } = await fetchBody<ListingList>("GET /listings?status=buyable", within);
   const { id, asin } = items.find(
     ({ condition_type, currency }) => condition_type === "new_new" && currency === "EUR",
   )!;
-  await fetchBody(`POST /listings/items/${id}/price`, { price: "2.34" }, within);
-  expect(await fetchBody(`POST /listings/buy-box/${asin}/fetch`, undefined, within)).toMatchObject({
+  await fetchBody(`POST /listings/items/${id}/price`, { body: { price: "2.34" }, ...within });
+  expect(await fetchBody(`POST /listings/buy-box/${asin}/fetch`, within)).toMatchObject({
     price: "2.34",
   });
 });
 
 test("a demo workspace can read from Amazon, but not send anything", async () => {
-  await fetchBody(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
+  await fetchBody(`POST /listings/catalog/${OFFER.asin}/lookup`, { in: "demo" });
   expect(
-    (await sendRequest("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status,
+    (await sendRequest("POST /listings/offers", { body: { ...OFFER, mode: "submit" }, in: "demo" })).status,
   ).toBe(403);
 });
 
@@ -439,14 +447,14 @@ test("a corrected file only sends rows that no other file has sent", async () =>
 
   await fetchBody(`POST /listings/submissions/${first!.result!.submission}/check`);
   const [offer] = await fetchListings(first!.sku!);
-  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { body: { confirm_sku: offer!.sku } });
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });
 
 test("warns if a row relists a deleted offer", async () => {
   const sent = await check(await submit());
   const [offer] = await fetchListings(sent.sku);
-  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { body: { confirm_sku: offer!.sku } });
   const refused = ["B0SB000002,free", "B0SB000003,free"];
   expect((await upload("asin,price", ...refused, `${OFFER.asin},20`)).rows[0]).toMatchObject({
     errors: [],
@@ -486,7 +494,7 @@ test("a row with another cost creates another SKU, with a warning, and comes bef
 test("a used SKU that is relisted from a file without conditions stays used, and unread columns are reported", async () => {
   const { sku } = await check(await submit({ sku: "USED-1", condition: "used_good" }));
   const [offer] = await fetchListings(sku);
-  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: sku });
+  await fetchBody(`POST /listings/items/${offer!.id}/delete`, { body: { confirm_sku: sku } });
   const { rows, ignored } = await upload("asin,price,sku,Notes", `${OFFER.asin},25,${sku},Scratched`);
   expect([rows[0]?.condition, ignored]).toEqual(["used_good", ["Notes"]]);
 });
@@ -521,11 +529,10 @@ test("a product offered as FBM abroad can still be uploaded for the home marketp
     (sku) => isListed(sku) && sku.channel === "FBM" && sku.marketplace.id !== marketplace.id,
   )!;
   const csv = `asin,price,fulfillment,quantity,condition\n${abroad.asin},25,FBM,5,${abroad.condition}`;
-  const { rows } = await fetchBody<ListingBatch>(
-    "POST /listings/batches",
-    { csv, filename: "a.csv" },
-    within,
-  );
+  const { rows } = await fetchBody<ListingBatch>("POST /listings/batches", {
+    body: { csv, filename: "a.csv" },
+    ...within,
+  });
   expect(rows[0]).toMatchObject({ errors: [] });
 });
 

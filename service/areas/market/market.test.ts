@@ -27,7 +27,7 @@ test("stores each check of a listing, and adds it to the history and the researc
     status: 404,
     body: { detail: { code: "not_run" } },
   });
-  const first = await fetchBody<CompetitionResult>(`POST ${path}`, undefined, { as: "viewer" });
+  const first = await fetchBody<CompetitionResult>(`POST ${path}`, { as: "viewer" });
   control.advance(8 * DAY);
   expect(await fetchBody(`GET ${path}`)).toEqual(first);
 
@@ -43,7 +43,7 @@ test("stores each check of a listing, and adds it to the history and the researc
 test("returns the latest offers, even if they come from an analysis of the product", async () => {
   await fetchBody(`POST /market/competition/${EXAMPLE}`);
   control.advance(30 * DAY);
-  const { offers } = await fetchBody<ProductAnalysis>(`POST /products/${EXAMPLE}/analyze`, {});
+  const { offers } = await fetchBody<ProductAnalysis>(`POST /products/${EXAMPLE}/analyze`, { body: {} });
   expect(await fetchBody(`GET /market/competition/${EXAMPLE}`)).toMatchObject({
     featured_offer_price: offers!.featured_offer_price,
     total_offers: offers!.new_offer_count,
@@ -78,7 +78,7 @@ test("the counts of a researched category match the level below it", async () =>
 test("checks each keyword once against the listing's text", async () => {
   const keywords = ["Water Bottle", "water bottle", " ", "spatula"];
   expect(
-    await fetchBody<ListingKeywordAnalysis>(`POST /keywords/analyze/${EXAMPLE}`, { keywords }),
+    await fetchBody<ListingKeywordAnalysis>(`POST /keywords/analyze/${EXAMPLE}`, { body: { keywords } }),
   ).toMatchObject({
     keywords_analyzed: 2,
     keywords_dropped: 2,
@@ -93,7 +93,7 @@ test("checks each keyword once against the listing's text", async () => {
 
 test("a report takes a minute, and is refused if the account has no brand", async () => {
   const requestReport = (where?: "quiet") =>
-    fetchBody<SearchTermReport>("POST /keywords/reports", { kind: "search_terms" }, { in: where });
+    fetchBody<SearchTermReport>("POST /keywords/reports", { body: { kind: "search_terms" }, in: where });
   expect((await requestReport("quiet")).status).toBe("not_eligible");
   expect((await requestReport()).status).toBe("requested");
   control.advance(MINUTE);

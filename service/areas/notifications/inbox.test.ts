@@ -29,14 +29,20 @@ test.each<[string, () => unknown, Person[]]>([
   ["was removed", () => fetchBody(`DELETE ${getMemberPath("viewer")}`), ["admin"]],
   [
     "was changed",
-    () => fetchBody(`PATCH ${getMemberPath("viewer")}`, { role: "analyst" }),
+    () => fetchBody(`PATCH ${getMemberPath("viewer")}`, { body: { role: "analyst" } }),
     ["admin", "viewer"],
   ],
-  ["was changed", () => fetchBody(`PATCH ${getMemberPath("admin")}`, { role: "viewer" }), ["admin"]],
+  [
+    "was changed",
+    () => fetchBody(`PATCH ${getMemberPath("admin")}`, { body: { role: "viewer" } }),
+    ["admin"],
+  ],
   [
     "joined",
     async () => {
-      await fetchBody("POST /organization/invitations", { email: "kim@example.com", role: "owner" });
+      await fetchBody("POST /organization/invitations", {
+        body: { email: "kim@example.com", role: "owner" },
+      });
       signInDeveloper(control.service, { email: "kim@example.com" });
     },
     ["owner", "admin"],
@@ -46,13 +52,9 @@ test.each<[string, () => unknown, Person[]]>([
   async (event, changeMember, expectedRecipients) => {
     await changeMember();
     const recipients = (["owner", "admin", "analyst", "viewer"] as const).map(async (as) => {
-      const { status, body } = await sendRequest<NotificationPage>(
-        "GET /notifications?group=account",
-        undefined,
-        {
-          as,
-        },
-      );
+      const { status, body } = await sendRequest<NotificationPage>("GET /notifications?group=account", {
+        as,
+      });
       return status === 200 && body.items.some(({ title }) => title.includes(event)) ? [as] : [];
     });
     expect((await Promise.all(recipients)).flat()).toEqual(expectedRecipients);
@@ -70,15 +72,13 @@ test.each(["live", "setup"] as const)(
   "the %s workspace only gets market news about its open leads and its stock, and each change only once",
   async (name) => {
     // The notification bell loads before anyone has connected Amazon.
-    await fetchBody("GET /notifications/summary", undefined, { in: name });
+    await fetchBody("GET /notifications/summary", { in: name });
     if (name === "setup") connectAmazon(getWorkspace(name), getWorkspace(name).clock.now());
     const closedLeads = getLeads(getWorkspace(name)).filter((_, i) => i % 2 === 0);
     for (const lead of closedLeads) changeLead(getWorkspace(name), lead, { status: "rejected" });
     const since = toIsoString(getWorkspace(name).clock.now());
     control.advance(30 * DAY);
-    const all = await fetchBody<NotificationPage>("GET /notifications?group=deals&limit=200", undefined, {
-      in: name,
-    });
+    const all = await fetchBody<NotificationPage>("GET /notifications?group=deals&limit=200", { in: name });
     const items = all.items.filter(({ created_at }) => created_at > since);
     const asins = items.map(({ link }) => link!.split("/").at(-1)!.toUpperCase());
     expect(asins.length).toBeGreaterThan(0);
@@ -137,13 +137,7 @@ const stockCandles = (quantity: number) =>
 
 /** Returns the low-stock notifications that a member got about the candles. */
 async function fetchCandleWarnings(as: "owner" | "analyst") {
-  const { items } = await fetchBody<NotificationPage>(
-    "GET /notifications?group=alerts&limit=100",
-    undefined,
-    {
-      as,
-    },
-  );
+  const { items } = await fetchBody<NotificationPage>("GET /notifications?group=alerts&limit=100", { as });
   return items.flatMap(({ title, body }) => {
     const [left] = /CANDLE \(\d+ left\)/.exec(body ?? "") ?? [];
     return left ? [[title.replace(/^.* down/, "down"), left]] : [];
@@ -151,7 +145,7 @@ async function fetchCandleWarnings(as: "owner" | "analyst") {
 }
 
 test("reports each drop to a member's threshold once, and only to that member", async () => {
-  await fetchBody("PUT /me/notifications", { low_stock_units: 5000 });
+  await fetchBody("PUT /me/notifications", { body: { low_stock_units: 5000 } });
   for (const quantity of [5001, 5000, 4000, 6000, 3000]) {
     stockCandles(quantity);
     control.advance(DAY);
@@ -166,11 +160,11 @@ test("reports each drop to a member's threshold once, and only to that member", 
 });
 
 test("doesn't warn about a SKU that is hidden from restocking", async () => {
-  await fetchBody("PUT /me/notifications", { low_stock_units: 5000 });
+  await fetchBody("PUT /me/notifications", { body: { low_stock_units: 5000 } });
   await fetchSummary();
   stockCandles(5001);
   control.advance(DAY);
-  await fetchBody("POST /inventory/hide", { skus: ["CANDLE"], hidden: true });
+  await fetchBody("POST /inventory/hide", { body: { skus: ["CANDLE"], hidden: true } });
   stockCandles(4000);
   control.advance(DAY);
   expect(await fetchCandleWarnings("owner")).toEqual([]);

@@ -44,25 +44,22 @@ async function simulatePriceWar(gap: number) {
   const { settings_id: id } = await fetchLosingListing();
   const [win] = await fetchBody<Strategy[]>("GET /repricer/strategies?channel=amazon");
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    strategy_id: win!.id,
-    min_price: "1",
-    max_price: "999",
+    body: { strategy_id: win!.id, min_price: "1", max_price: "999" },
   });
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(5 * MINUTE);
   const usual = Number((await fetchDetail(id)).settings.current_price);
-  await fetchBody(`PATCH /repricer/listings/${id}`, { max_price: (usual - gap).toFixed(2) });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { max_price: (usual - gap).toFixed(2) } });
   control.advance(5 * MINUTE);
-  await fetchBody(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { max_price: "999" } });
   return { id, usual };
 }
 
 test("a fixed price is sent once and then applies to the offer", async () => {
   const { settings_id: id, sku } = await fetchLosingListing();
-  await fetchBody(`PATCH /repricer/listings/${id}`, { map_price: "77.00" });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { map_price: "77.00" } });
   const decision = await fetchBody<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
-    price: "70",
-    until: null,
+    body: { price: "70", until: null },
   });
   expect(decision).toMatchObject({ status: "computed", new_price: "77.00" });
 
@@ -77,7 +74,9 @@ test("a fixed price is sent once and then applies to the offer", async () => {
 test("a deleted listing no longer counts toward the plan's limit", async () => {
   const ids = (await fetchDashboard("channel=amazon")).items.map((it) => it.settings_id);
   const turnOn = (settings_ids: string[]) =>
-    fetchBody<RepricerBulkResult>("POST /repricer/listings/bulk", { settings_ids, action: "hyperdrive_on" });
+    fetchBody<RepricerBulkResult>("POST /repricer/listings/bulk", {
+      body: { settings_ids, action: "hyperdrive_on" },
+    });
   const { results } = await turnOn(ids);
   const refused = results.find(({ ok }) => !ok)!;
   const account = getAccount(getWorkspace());
@@ -89,18 +88,20 @@ test("null doesn't change a limit in a bulk edit, but clears it for a single lis
   const { settings_id: id, min_price, max_price } = await fetchLosingListing();
   const setLimits = (limits: object) =>
     fetchBody<RepricerBulkResult>("POST /repricer/listings/bulk", {
-      settings_ids: [id],
-      action: "set_limits",
-      min_price: null,
-      max_price: null,
-      map_price: null,
-      ...limits,
+      body: {
+        settings_ids: [id],
+        action: "set_limits",
+        min_price: null,
+        max_price: null,
+        map_price: null,
+        ...limits,
+      },
     });
   await setLimits({ map_price: "1" });
   expect((await setLimits({ min_price: "9999" })).results[0]?.error).toMatch(/above the max/);
   expect((await fetchDetail(id)).settings).toMatchObject({ min_price, max_price, map_price: "1.00" });
 
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: null });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: null } });
   expect((await fetchDetail(id)).activity[0]).toMatchObject({
     status: "blocked",
     reason_code: "limits_missing",
@@ -123,7 +124,7 @@ test.each([
     };
     const { at_min } = await fetchBody<LimitsPreview>(
       `POST /repricer/listings/${(await fetchLosingListing()).settings_id}/limits-preview`,
-      { rule, costs: { buy_cost: "10" } },
+      { body: { rule, costs: { buy_cost: "10" } } },
     );
     expect(Number(at_min?.[figure]) - targetValue).toBeGreaterThanOrEqual(0);
     expect(Number(at_min?.[figure]) - targetValue).toBeLessThan(0.11);
@@ -132,17 +133,16 @@ test.each([
 
 test("a returned unit costs 0, which a profit target doesn't turn into limits", async () => {
   await fetchBody("POST /listings/offers", {
-    asin: EXAMPLE_PRODUCT.asin,
-    price: "24.99",
-    sku: "BACK-1",
-    condition: "used_good",
-    mode: "submit",
+    body: {
+      asin: EXAMPLE_PRODUCT.asin,
+      price: "24.99",
+      sku: "BACK-1",
+      condition: "used_good",
+      mode: "submit",
+    },
   });
   await fetchBody("POST /finance/cost-lots", {
-    seller_sku: "BACK-1",
-    units: 1,
-    unit_cost: "0",
-    acquired_on: "2026-03-01",
+    body: { seller_sku: "BACK-1", units: 1, unit_cost: "0", acquired_on: "2026-03-01" },
   });
   control.advance(5 * MINUTE);
   await fetchBody("POST /repricer/listings/sync");
@@ -154,7 +154,9 @@ test("a returned unit costs 0, which a profit target doesn't turn into limits", 
     max_value: 100,
     reduced_kind: "breakeven",
   };
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: null, max_price: null, limit_rule });
+  await fetchBody(`PATCH /repricer/listings/${id}`, {
+    body: { min_price: null, max_price: null, limit_rule },
+  });
   const { settings, diagnostics } = await fetchDetail(id);
   expect({ unit_cost, limits: settings.computed_limits }).toEqual({ unit_cost: "0.00", limits: null });
   expect(diagnostics.map(({ code }) => code)).not.toContain("no_cost");
@@ -171,7 +173,7 @@ test("a listing in another currency uses its own cost, not the one in the invent
     reduced_kind: "breakeven",
   };
   const preview = (costs: object) =>
-    fetchBody<LimitsPreview>(`POST /repricer/listings/${id}/limits-preview`, { rule, costs });
+    fetchBody<LimitsPreview>(`POST /repricer/listings/${id}/limits-preview`, { body: { rule, costs } });
   expect(await preview({})).toMatchObject({ min_price: null, missing: ["buy_cost"] });
   expect(await preview({ buy_cost: "51.10" })).toMatchObject({ missing: [], at_min: { net_profit: "0.00" } });
 });
@@ -180,7 +182,7 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
   const countPriceUpdates = async () =>
     (await fetchBody<RepricerAnalytics>("GET /repricer/analytics?period=today")).totals.price_updates;
   const [before, previousUpdateCount] = [await fetchDashboard(), await countPriceUpdates()];
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(5 * MINUTE);
   const after = await fetchDashboard();
 
@@ -199,7 +201,7 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
 
 test("says when automatic repricing was turned off", async () => {
   const setAutomation = (enabled: boolean) =>
-    fetchBody<RepricerAutomation>("PUT /repricer/automation", { enabled });
+    fetchBody<RepricerAutomation>("PUT /repricer/automation", { body: { enabled } });
   const { note } = await fetchBody<RepricerAutomation>("GET /repricer/automation");
   expect(note).toMatch(/^It was turned off on Mar 1, 2026\. /);
   expect((await setAutomation(true)).note).not.toContain("turned off");
@@ -212,20 +214,20 @@ test("says when automatic repricing was turned off", async () => {
 
 test("log entries stay the same after a change and a restart", async () => {
   const { settings_id: id } = await fetchLosingListing();
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(5 * MINUTE);
   const { activity } = await fetchDetail(id);
   expect(activity[0]).toMatchObject({
     status: "submitted",
     explanation: expect.stringMatching(/\$\d+\.\d\d/),
   });
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "0.50", map_price: "88.00" });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: "0.50", map_price: "88.00" } });
   control.restart();
   expect((await fetchDetail(id)).activity.slice(1)).toEqual(activity);
 });
 
 test("the min depends on the units that sell next, and the price follows a corrected cost at the next tick", async () => {
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(10 * MINUTE);
   const fetchListings = async () =>
     (await fetchDashboard("channel=amazon&enabled=true&stock=in_stock")).items;
@@ -255,12 +257,12 @@ test("the min depends on the units that sell next, and the price follows a corre
 test("a new offer is added to the repricer, with the entered cost until a purchase is on record", async () => {
   const createOffer = async (sku: string, cost?: string) => {
     const offer = { asin: EXAMPLE_PRODUCT.asin, price: "24.99", sku, cost, mode: "submit" };
-    await fetchBody("POST /listings/offers", offer);
+    await fetchBody("POST /listings/offers", { body: offer });
     control.advance(5 * MINUTE);
     return (await fetchDashboard(`q=${sku}`)).items[0]!;
   };
   const addPurchase = (sku: string, unit_cost: string, acquired_on = "2026-03-01") =>
-    fetchBody("POST /finance/cost-lots", { seller_sku: sku, units: 5, unit_cost, acquired_on });
+    fetchBody("POST /finance/cost-lots", { body: { seller_sku: sku, units: 5, unit_cost, acquired_on } });
   await addPurchase("BOUGHT-1", "8");
   const [first, later] = [await createOffer("BOUGHT-1"), await createOffer("LISTED-1", "8")];
   expect(later).toMatchObject({ unit_cost: "8.00", strategy_name: first.strategy_name });
@@ -276,30 +278,29 @@ test.each([
   [{ fulfillment: "FBM", quantity: 2 }, null],
 ])("a relisted SKU doesn't use the cost of units that have sold: %j", async (terms, cost) => {
   const offer = { asin: EXAMPLE_PRODUCT.asin, price: "14.99", sku: "OWN-1", mode: "submit" };
-  await fetchBody("POST /listings/offers", { ...offer, fulfillment: "FBM", quantity: 2, cost: "3" });
+  await fetchBody("POST /listings/offers", {
+    body: { ...offer, fulfillment: "FBM", quantity: 2, cost: "3" },
+  });
   const fetchOwnListing = async () => (await fetchDashboard("q=OWN-1")).items[0]!;
   while ((await fetchOwnListing()).inventory.quantity) control.advance(DAY);
   const account = getAccount(getWorkspace());
   account.endListing(account.findSku("OWN-1")!);
-  await fetchBody("POST /listings/offers", { ...offer, ...terms });
+  await fetchBody("POST /listings/offers", { body: { ...offer, ...terms } });
   expect((await fetchOwnListing()).unit_cost).toBe(cost);
   const late = { seller_sku: "OWN-1", units: 2, unit_cost: "3", acquired_on: "2026-03-01" };
-  await fetchBody("POST /finance/cost-lots", late);
+  await fetchBody("POST /finance/cost-lots", { body: late });
   expect((await fetchOwnListing()).unit_cost).toBe(cost);
 });
 
 test("free units from a supplier don't count as missing a buy cost", async () => {
   const offer = { asin: EXAMPLE_PRODUCT.asin, price: "14.99", sku: "OWN-1", fulfillment: "FBM", quantity: 6 };
-  await fetchBody("POST /listings/offers", { ...offer, mode: "submit" });
+  await fetchBody("POST /listings/offers", { body: { ...offer, mode: "submit" } });
   for (const [units, unit_cost] of [
     [4, "3"],
     [2, "0"],
   ])
     await fetchBody("POST /finance/cost-lots", {
-      seller_sku: "OWN-1",
-      units,
-      unit_cost,
-      acquired_on: "2026-03-01",
+      body: { seller_sku: "OWN-1", units, unit_cost, acquired_on: "2026-03-01" },
     });
   const fetchOwnListing = async () => (await fetchDashboard("q=OWN-1")).items[0]!;
   while ((await fetchOwnListing()).inventory.quantity! > 2) control.advance(DAY);
@@ -315,18 +316,18 @@ test("editing a strategy changes its listings' prices at the next tick", async (
     const { items } = await fetchDashboard(`channel=amazon&enabled=true&strategy_id=${id}&sort=sku`);
     return items.map((it) => `${it.sku} ${it.current_price}`);
   };
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   await fetchPricesAfter(DAY);
   const before = await fetchPricesAfter(10 * MINUTE);
   const config = { ...strategy.config, adjustment: { mode: "undercut_amount", value: "0.01" } };
-  await fetchBody(`PATCH /repricer/strategies/${id}`, { name, description, config });
+  await fetchBody(`PATCH /repricer/strategies/${id}`, { body: { name, description, config } });
   const after = await fetchPricesAfter(5 * MINUTE);
   expect(after.filter((it) => !before.includes(it)).length).toBeGreaterThan(3);
 });
 
 test("automatic repricing refetches stale offers", async () => {
   const { settings_id: id } = await fetchLosingListing();
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   for (let turn = 0; turn < 5; turn++) {
     control.advance(5 * HOUR);
     const { buy_box_observed_at } = (await fetchDashboard()).items.find((it) => it.settings_id === id)!;
@@ -354,13 +355,11 @@ test.each([
   const [win] = await fetchBody<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const goal = Number((await fetchDetail(id)).competitors[0]!.landed) - 0.01;
   const config = createConfig(((Number(current_price) - goal) / 2.5).toFixed(2));
-  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { body: { name: win!.name, config } });
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    strategy_id: win!.id,
-    min_price: "1",
-    max_price: "999",
+    body: { strategy_id: win!.id, min_price: "1", max_price: "999" },
   });
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   for (let tick = 0; tick < 3; tick++) {
     expect(Number((await fetchDetail(id)).settings.current_price)).toBeGreaterThan(goal + 0.005);
     control.advance(5 * MINUTE);
@@ -371,14 +370,16 @@ test.each([
 test("a scheduled workflow runs on time, and its pause ends on time", async () => {
   const { settings_id: id, sku } = await fetchLosingListing();
   const workflow = await fetchBody<Workflow>("POST /repricer/workflows", {
-    name: "Lunch",
-    enabled: true,
-    trigger: {
-      type: "schedule",
-      schedule: { kind: "daily", time_local: "14:00", timezone: "Europe/Berlin" },
+    body: {
+      name: "Lunch",
+      enabled: true,
+      trigger: {
+        type: "schedule",
+        schedule: { kind: "daily", time_local: "14:00", timezone: "Europe/Berlin" },
+      },
+      filters: { sku_pattern: `*${sku.slice(2)}` },
+      actions: [{ type: "pause", price: "50", minutes: 30 }],
     },
-    filters: { sku_pattern: `*${sku.slice(2)}` },
-    actions: [{ type: "pause", price: "50", minutes: 30 }],
   });
   control.advance(HOUR);
   expect((await fetchDetail(id)).settings.manual_price).toBe("50.00");
@@ -398,7 +399,7 @@ test("a price set on the Listings page counts as the last price change", async (
   const { id: offer, min_price } = await fetchOffer(sku);
   control.advance(MINUTE);
   const at = control.service.clock.isoNow();
-  await fetchBody(`POST /listings/items/${offer}/price`, { price: min_price });
+  await fetchBody(`POST /listings/items/${offer}/price`, { body: { price: min_price } });
   expect((await fetchDetail(id)).settings.last_price_change_at).toBe(at);
   expect((await fetchDashboard("sort=last_change&dir=desc")).items[0]?.sku).toBe(sku);
 });
@@ -408,11 +409,13 @@ test("a price set on the Listings page returns to the limits of the profit targe
     (await fetchDashboard("channel=amazon&enabled=true&stock=in_stock")).items.filter(
       (it) => it.limits_source === "profit target" && it.mode !== "manual" && it.strategy_kind === "rule",
     );
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(DAY);
   for (const { sku, max_price } of await fetchRuleListings()) {
     const { id } = await fetchOffer(sku);
-    await fetchBody(`POST /listings/items/${id}/price`, { price: (Number(max_price) + 1).toFixed(2) });
+    await fetchBody(`POST /listings/items/${id}/price`, {
+      body: { price: (Number(max_price) + 1).toFixed(2) },
+    });
   }
   control.advance(5 * MINUTE);
   expect((await fetchRuleListings()).filter((it) => Number(it.current_price) > Number(it.max_price))).toEqual(
@@ -429,8 +432,10 @@ describe("while the application is closed", () => {
   test("new limits change the price at the next tick, even the first one after automatic repricing is turned on", async () => {
     const { settings_id: id, sku } = await fetchLosingListing();
     for (const min of [300, 400]) {
-      await fetchBody("PUT /repricer/automation", { enabled: true });
-      await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: String(min), max_price: "500" });
+      await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
+      await fetchBody(`PATCH /repricer/listings/${id}`, {
+        body: { min_price: String(min), max_price: "500" },
+      });
       control.advance(3 * DAY);
       await fetchDashboard();
       expect(getShownPrice(sku, 2)).toBeGreaterThanOrEqual(min * 100);
@@ -441,12 +446,16 @@ describe("while the application is closed", () => {
     const { settings_id: id, sku } = await fetchLosingListing();
     const strategies = await fetchBody<Strategy[]>("GET /repricer/strategies");
     const { id: strategy_id, name, config } = strategies.find((it) => it.name === "Buy Box match")!;
-    await fetchBody("PUT /repricer/automation", { enabled: true });
-    await fetchBody(`PATCH /repricer/listings/${id}`, { strategy_id, min_price: "1", max_price: "999" });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
+    await fetchBody(`PATCH /repricer/listings/${id}`, {
+      body: { strategy_id, min_price: "1", max_price: "999" },
+    });
     control.advance(10 * MINUTE);
     const { current_price } = (await fetchDetail(id)).settings;
     const adjustment = { mode: "undercut_pct", value: "20" };
-    await fetchBody(`PATCH /repricer/strategies/${strategy_id}`, { name, config: { ...config, adjustment } });
+    await fetchBody(`PATCH /repricer/strategies/${strategy_id}`, {
+      body: { name, config: { ...config, adjustment } },
+    });
     control.advance(3 * DAY);
     await fetchDashboard();
     expect(getShownPrice(sku, 2)).toBeLessThan(90 * Number(current_price));
@@ -466,23 +475,25 @@ describe("while the application is closed", () => {
 
   test("the price doesn't rise for a day on which automatic repricing was off", async () => {
     const { id, usual } = await simulatePriceWar(4);
-    await fetchBody("PUT /repricer/automation", { enabled: false });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: false } });
     control.advance(DAY);
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     control.advance(5 * MINUTE);
     expect((await fetchDetail(id)).settings.current_price).toBe((usual - 4 + 0.1).toFixed(2));
   });
 
   test("only the last missed run of each workflow is made up for, at its scheduled time", async () => {
     const { settings_id: id, sku } = await fetchLosingListing();
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     const createWeeklyWorkflow = (name: string, weekday: number, min_price: string, max_price: string) =>
       fetchBody("POST /repricer/workflows", {
-        name,
-        enabled: true,
-        trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "06:00", weekdays: [weekday] } },
-        filters: { skus: [sku] },
-        actions: [{ type: "set_limits", min_price, max_price }],
+        body: {
+          name,
+          enabled: true,
+          trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "06:00", weekdays: [weekday] } },
+          filters: { skus: [sku] },
+          actions: [{ type: "set_limits", min_price, max_price }],
+        },
       });
     await createWeeklyWorkflow("Weekend", 4, "6", "7");
     await createWeeklyWorkflow("Week", 0, "300", "400");
@@ -509,8 +520,10 @@ describe("a temporary price", () => {
   };
   const setFixedPrice = (id: string, price: string, minutes: number | null) =>
     fetchBody<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
-      price,
-      until: minutes && new Date(getWorkspace().clock.now() + minutes * MINUTE).toISOString(),
+      body: {
+        price,
+        until: minutes && new Date(getWorkspace().clock.now() + minutes * MINUTE).toISOString(),
+      },
     });
 
   test.each([
@@ -525,9 +538,9 @@ describe("a temporary price", () => {
       RepricerListingRow,
       RepricerListingRow,
     ];
-    await fetchBody(`PATCH /repricer/listings/${off.settings_id}`, { enabled: false });
+    await fetchBody(`PATCH /repricer/listings/${off.settings_id}`, { body: { enabled: false } });
     await setFixedPrice(fixed.settings_id, "31.00", null);
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     await advance(5);
     const ids = [off, fixed, repriced].map((it) => it.settings_id);
     const before = await Promise.all(ids.map(fetchPrice));
@@ -552,14 +565,14 @@ describe("a temporary price", () => {
     const [one, two] = (await fetchDashboard("channel=amazon&stock=in_stock")).items.filter(
       (it) => it.mode === "automatic" && it.limits_source === "manual" && it.min_price,
     ) as [RepricerListingRow, RepricerListingRow];
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     for (const { settings_id: id, sku } of [one, two]) {
-      await fetchBody(`PATCH /repricer/listings/${id}`, { enabled: false });
+      await fetchBody(`PATCH /repricer/listings/${id}`, { body: { enabled: false } });
       await setFixedPrice(id, "15.00", 60);
       await advance(5);
       const { id: offer, price, min_price, max_price } = await fetchOffer(sku);
       const max = sku === one.sku ? "999.00" : max_price;
-      await fetchBody(`POST /listings/items/${offer}/price`, { price, min_price, max_price: max });
+      await fetchBody(`POST /listings/items/${offer}/price`, { body: { price, min_price, max_price: max } });
     }
     await advance(60);
     expect([await fetchPrice(one.settings_id), await fetchPrice(two.settings_id)]).toEqual([
@@ -570,7 +583,7 @@ describe("a temporary price", () => {
 
   test("returns to the earlier price at once instead of rising step by step", async () => {
     const { settings_id: id } = await fetchLosingListing();
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     await advance(5);
     const before = await fetchPrice(id);
     await setFixedPrice(id, (0.7 * Number(before)).toFixed(2), 60);
@@ -585,7 +598,7 @@ describe("a temporary price", () => {
     const replay = () => fetchBody<RepricerDecision>(`POST /repricer/listings/${id}/replay`);
     const { new_price: wanted } = await replay();
     await setFixedPrice(id, String(wanted), 25);
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     await advance(5);
     expect(await fetchPrice(id)).toBe(wanted);
     await advance(30);
@@ -595,7 +608,7 @@ describe("a temporary price", () => {
 
   test("only ends when someone submits a decision or sets another price while automatic repricing is off", async () => {
     const { settings_id: id, sku, current_price } = await fetchLosingListing();
-    await fetchBody(`PATCH /repricer/listings/${id}`, { enabled: false });
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { enabled: false } });
     const submit = async () =>
       fetchBody(`POST /repricer/decisions/${(await fetchDetail(id)).activity[0]!.id}/submit`);
     const hasEndWarning = async () =>
@@ -611,7 +624,7 @@ describe("a temporary price", () => {
     await setFixedPrice(id, "99.00", 30);
     await submit();
     getAccount(getWorkspace()).setPrices(getAccount(getWorkspace()).findSku(sku)!, { price: 4500 });
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     await advance(60);
     expect(await fetchPrice(id)).toBe("45.00");
   });
@@ -628,11 +641,11 @@ describe("a fixed price", () => {
     const { settings_id: id } = await fetchLosingListing();
     const fetchFixedPriceNotes = async () =>
       (await fetchDetail(id)).diagnostics.map((it) => it.message).filter((it) => it.includes("fixed"));
-    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { price: "60" });
+    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { body: { price: "60" } });
     control.advance(60 * DAY);
     const isFixed = expect.stringContaining("fixed at $60.00");
     expect(await fetchFixedPriceNotes()).toEqual([isFixed]);
-    await fetchBody(`PATCH /repricer/listings/${id}`, { buy_cost_override: "60" });
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { buy_cost_override: "60" } });
     expect(await fetchFixedPriceNotes()).toEqual([
       expect.stringMatching(/^A sale at the fixed price loses \$/),
       isFixed,
@@ -643,11 +656,13 @@ describe("a fixed price", () => {
 
   test("ends when its offer is deleted, even if the SKU is relisted on the same day", async () => {
     const { settings_id: id, sku, asin } = await fetchLosingListing();
-    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
-    await fetchBody(`POST /listings/items/${(await fetchOffer(sku)).id}/delete`, { confirm_sku: sku });
-    await fetchBody("POST /listings/offers", { asin, sku, price: "24.99", mode: "submit" });
-    await fetchBody(`PATCH /repricer/listings/${id}`, { enabled: false });
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { body: { price: "60", until: null } });
+    await fetchBody(`POST /listings/items/${(await fetchOffer(sku)).id}/delete`, {
+      body: { confirm_sku: sku },
+    });
+    await fetchBody("POST /listings/offers", { body: { asin, sku, price: "24.99", mode: "submit" } });
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { enabled: false } });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     await advance(DAY);
     expect(await fetchSettings(id)).toMatchObject({ mode: "automatic", current_price: "24.99" });
   });
@@ -661,31 +676,30 @@ describe("a fixed price", () => {
       filters: { skus: [sku] },
       actions: [{ type: "pause", price, minutes }],
     });
-    await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "1" });
-    const { id: workflow } = await fetchBody<Workflow>(
-      "POST /repricer/workflows",
-      createPauseWorkflow("2.49", 120),
-    );
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: "1" } });
+    const { id: workflow } = await fetchBody<Workflow>("POST /repricer/workflows", {
+      body: createPauseWorkflow("2.49", 120),
+    });
     const run = () => fetchBody(`POST /repricer/workflows/${workflow}/run`);
     await run();
-    await fetchBody(`PUT /repricer/workflows/${workflow}`, createPauseWorkflow("24.90", 90));
+    await fetchBody(`PUT /repricer/workflows/${workflow}`, { body: createPauseWorkflow("24.90", 90) });
     await run();
     expect((await fetchSettings(id)).manual_price).toBe("24.90");
     await advance(95 * MINUTE);
     expect((await fetchSettings(id)).mode).toBe("automatic");
 
     await run();
-    await fetchBody("POST /repricer/listings/bulk", { settings_ids: [id], action: "enable" });
+    await fetchBody("POST /repricer/listings/bulk", { body: { settings_ids: [id], action: "enable" } });
     expect((await fetchSettings(id)).mode).toBe("automatic");
   });
 
   test("isn't sent again if Amazon refuses it", async () => {
     const { items } = await fetchDashboard("channel=amazon&buy_box=winning&stock=in_stock");
     const { settings_id: id } = items.find(({ mode, hyperdrive }) => mode !== "manual" && !hyperdrive)!;
-    await fetchBody(`PATCH /repricer/listings/${id}`, { enabled: false });
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { enabled: false } });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     control.flip({ amazon: "refused" });
-    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { price: "99", until: null });
+    await fetchBody(`POST /repricer/listings/${id}/manual-price`, { body: { price: "99", until: null } });
     for (let tick = 0; tick < 12; tick++) await advance(5 * MINUTE);
     const { activity } = await fetchDetail(id);
     expect(activity.filter(({ status }) => status === "failed")).toHaveLength(1);
@@ -695,9 +709,9 @@ describe("a fixed price", () => {
     "is sent again at the next tick if Amazon's response was “%s”, and updates its log entry",
     async (answer) => {
       const { settings_id: id } = await fetchLosingListing();
-      await fetchBody("PUT /repricer/automation", { enabled: true });
+      await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
       control.flip({ amazon: answer });
-      await fetchBody(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+      await fetchBody(`POST /repricer/listings/${id}/manual-price`, { body: { price: "60", until: null } });
       await advance(5 * MINUTE);
       const [unsent] = (await fetchDetail(id)).activity;
       expect(unsent?.status).toBe(answer === "unknown" ? answer : "pending");
@@ -715,10 +729,14 @@ test("a cost file's latest cost for a SKU counts, and a min that loses money get
       [["sku,cost,date", ...rows.map((row) => `${sku},${row}`)].join("\n")],
       "costs.csv",
     );
-    const { updated, errors } = await fetchBody<CostImportResult>("POST /repricer/imports/generic", costFile);
+    const { updated, errors } = await fetchBody<CostImportResult>("POST /repricer/imports/generic", {
+      body: costFile,
+    });
     return [updated, (await fetchDetail(id)).settings.buy_cost_override, errors.map(({ error }) => error)];
   };
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "15", additional_costs_override: "0" });
+  await fetchBody(`PATCH /repricer/listings/${id}`, {
+    body: { min_price: "15", additional_costs_override: "0" },
+  });
   expect(await upload("2,2025-11-10", "1,2025-01-10", "3,")).toEqual([1, "2.00", []]);
   expect(await upload("4,soon")).toEqual([0, "2.00", ["“soon” is not a date. Write it as YYYY-MM-DD."]]);
   expect(await upload("70,")).toEqual([
@@ -735,34 +753,30 @@ test("warns if the units in stock cost more than the cost entered for a listing"
       .filter(({ code }) => code === "cost_outdated")
       .map((it) => it.message);
   const costs = new File([`sku,cost,additional costs\n${sku},${unit_cost},0`], "costs.csv");
-  await fetchBody("POST /repricer/imports/generic", costs);
+  await fetchBody("POST /repricer/imports/generic", { body: costs });
   expect(await fetchCostWarnings()).toEqual([]);
 
   for (const { id: lot } of await fetchBody<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`))
     await fetchBody(`DELETE /finance/cost-lots/${lot}`);
   const expensiveLot = { seller_sku: sku, units: 5000, unit_cost: "19.40", acquired_on: "2024-06-01" };
-  await fetchBody("POST /finance/cost-lots", { ...expensiveLot, extra_costs: {} });
+  await fetchBody("POST /finance/cost-lots", { body: { ...expensiveLot, extra_costs: {} } });
   expect(await fetchCostWarnings()).toEqual([
     `The costs entered here come to $${unit_cost} a unit, but the units that sell next cost $19.40 in Inventory.`,
   ]);
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    buy_cost_override: null,
-    additional_costs_override: null,
+    body: { buy_cost_override: null, additional_costs_override: null },
   });
   expect(await fetchCostWarnings()).toEqual([]);
 });
 
 test("the settings page names the listings whose min loses money, even if the cost changed later", async () => {
-  await fetchBody("POST /repricer/listings/sync", undefined, { in: "europe" });
+  await fetchBody("POST /repricer/listings/sync", { in: "europe" });
   const fetchNote = async () =>
-    (await fetchBody<RepricerIntegrations>("GET /repricer/integrations", undefined, { in: "europe" }))
-      .automation.note;
-  const { items } = await fetchBody<RepricerDashboard>("GET /repricer/dashboard", undefined, {
-    in: "europe",
-  });
+    (await fetchBody<RepricerIntegrations>("GET /repricer/integrations", { in: "europe" })).automation.note;
+  const { items } = await fetchBody<RepricerDashboard>("GET /repricer/dashboard", { in: "europe" });
   const [one, ...others] = items.filter(({ currency }) => currency === "EUR").slice(0, 5);
   const save = (change: object, { settings_id } = one!) =>
-    fetchBody(`PATCH /repricer/listings/${settings_id}`, change, { in: "europe" });
+    fetchBody(`PATCH /repricer/listings/${settings_id}`, { body: change, in: "europe" });
   const limits = { enabled: true, min_price: "60", max_price: "90" };
   await save({ ...limits, buy_cost_override: "0" });
   expect(await fetchNote()).not.toContain("loss");
@@ -787,23 +801,24 @@ test("a file's rows with errors come first, then those that would cause a loss, 
   const { settings_id: id, sku } = await fetchLosingListing();
   const otherListing = (await fetchDashboard()).items.find((it) => it.sku !== sku)!;
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    buy_cost_override: "17",
-    additional_costs_override: "0",
+    body: { buy_cost_override: "17", additional_costs_override: "0" },
   });
   const { rows } = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
-    csv: `sku,min,cost\n${otherListing.sku},,\n${sku},1.00,\nNONE,1.00,`,
+    body: {
+      csv: `sku,min,cost\n${otherListing.sku},,\n${sku},1.00,\nNONE,1.00,`,
+    },
   });
   expect(rows.map(({ row }) => row)).toEqual([4, 3, 2]);
   expect(rows[1]?.warnings.join()).toMatch(/A sale at the min loses \$/);
 
   const rule = { min_kind: "roi", min_value: "20", max_kind: "none", max_value: null };
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    min_price: null,
-    max_price: "50",
-    limit_rule: { ...rule, reduced_kind: "breakeven" },
+    body: { min_price: null, max_price: "50", limit_rule: { ...rule, reduced_kind: "breakeven" } },
   });
   const file = new File([`sku,cost,min,max\n${otherListing.sku},,900,1000\n${sku},60,,`], "per-case.csv");
-  expect((await fetchBody<CostImportResult>("POST /repricer/imports/generic", file)).errors).toMatchObject([
+  expect(
+    (await fetchBody<CostImportResult>("POST /repricer/imports/generic", { body: file })).errors,
+  ).toMatchObject([
     { line: 2, error: "The current price is below this min." },
     { line: 3, error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
   ]);
@@ -814,9 +829,11 @@ test("rejects rows of cost and price files that have the wrong product for a SKU
   const createCsv = (named: string) => `sku,asin,cost\n${sku},${named},5`;
   const fetchErrors = async (named: string) => {
     const costs = new File([createCsv(named)], "costs.csv");
-    const imported = await fetchBody<CostImportPreview>("POST /repricer/imports/generic/preview", costs);
+    const imported = await fetchBody<CostImportPreview>("POST /repricer/imports/generic/preview", {
+      body: costs,
+    });
     const body = { csv: createCsv(named) };
-    const edited = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", body);
+    const edited = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", { body });
     return [imported.status, edited.rows[0]!.errors];
   };
   expect(await fetchErrors(asin!.toLowerCase())).toEqual(["ready", []]);
@@ -828,11 +845,13 @@ test("rejects rows of cost and price files that have the wrong product for a SKU
 
 test("imported Walmart items are added to the repricer, and workflows for new listings run on them once", async () => {
   const { id } = await fetchBody<Workflow>("POST /repricer/workflows", {
-    name: "Begin",
-    enabled: true,
-    trigger: { type: "new_listing", schedule: null },
-    filters: { sku_pattern: "WM-*" },
-    actions: [{ type: "enable" }],
+    body: {
+      name: "Begin",
+      enabled: true,
+      trigger: { type: "new_listing", schedule: null },
+      filters: { sku_pattern: "WM-*" },
+      actions: [{ type: "enable" }],
+    },
   });
   const before = (await fetchDashboard("channel=walmart")).total;
   for (const created of [2, 0]) {
@@ -875,7 +894,7 @@ test("rejects ambiguous amounts", async () => {
       "No competition custom price",
     ],
   ] as const)
-    expect(await sendRequest(request, body)).toMatchObject({
+    expect(await sendRequest(request, { body })).toMatchObject({
       status: 422,
       body: { detail: `${field}: ${sentence}` },
     });
@@ -885,7 +904,7 @@ test("while Amazon is disconnected, its prices wait, the repricer says why, and 
   const { settings_id: id } = await fetchLosingListing();
   const [atWalmart] = (await fetchDashboard("channel=walmart")).items;
   const fetchAutomation = () => fetchBody<RepricerAutomation>("GET /repricer/automation");
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(5 * MINUTE);
   await fetchDashboard();
 
@@ -901,7 +920,7 @@ test("while Amazon is disconnected, its prices wait, the repricer says why, and 
     can_enable_reason: reason,
   });
   for (const it of [id, atWalmart!.settings_id])
-    await fetchBody(`POST /repricer/listings/${it}/manual-price`, { price: "60", until: null });
+    await fetchBody(`POST /repricer/listings/${it}/manual-price`, { body: { price: "60", until: null } });
   control.advance(5 * MINUTE);
   const { activity, diagnostics } = await fetchDetail(id);
   expect(activity[0]).toMatchObject({ status: "pending", error: reason });
@@ -923,7 +942,7 @@ test("no strategy prices a used copy above a new one", async () => {
   for (const { settings_id: id, asin, mode } of rows) {
     if (mode === "manual") continue;
     const [cheapest] = getWorkspace().world.getOffers(getWorkspace().world.findProduct(asin!)!);
-    await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "1", max_price: "900" });
+    await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: "1", max_price: "900" } });
     const { new_price, old_price } = await fetchBody<RepricerDecision>(
       `POST /repricer/listings/${id}/replay`,
     );
@@ -935,12 +954,10 @@ test("no strategy prices a used copy above a new one", async () => {
 
 test("suggests fixes that work for Walmart, which has no stock ages or cost lots", async () => {
   const { id: strategy_id } = await fetchBody<Strategy>("POST /repricer/strategies", {
-    name: "Sell off",
-    channel: "walmart",
-    config: { kind: "liquidation" },
+    body: { name: "Sell off", channel: "walmart", config: { kind: "liquidation" } },
   });
   const { settings_id: id } = (await fetchDashboard("channel=walmart&stock=in_stock")).items[0]!;
-  await fetchBody(`PATCH /repricer/listings/${id}`, { strategy_id });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { strategy_id } });
   const { diagnostics } = await fetchDetail(id);
   expect(diagnostics).toMatchObject([
     { code: "no_cost", fix_hint: "Enter a buy cost under Settings." },
@@ -951,7 +968,7 @@ test("suggests fixes that work for Walmart, which has no stock ages or cost lots
 test("warns about a min above the break-even price that loses money because of higher fees", async () => {
   const { settings_id: id } = (await fetchDashboard("q=DUNN-2SPV-1169")).items[0]!;
   const costs = { buy_cost_override: "5", additional_costs_override: "0" };
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "10", max_price: "30", ...costs });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: "10", max_price: "30", ...costs } });
   // The min is above the break-even price of $9.63.
   const codes = (await fetchDetail(id)).diagnostics.map(({ code }) => code);
   expect(codes).toContain("min_loses_money");
@@ -964,12 +981,12 @@ test.each(["min", "map"])("warns about a price below a new %s until it is raised
     current_price,
   } = (await fetchDashboard("channel=walmart&enabled=false")).items[0]!;
   const file = { csv: `sku,${limit}\n${sku},${Number(current_price) + 1}`, channel: "walmart" };
-  const { rows } = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
+  const { rows } = await fetchBody<RepricerCsvPreview>("POST /repricer/listings/csv/preview", { body: file });
   expect(rows[0]?.warnings).toEqual([
     expect.stringMatching(RegExp(`^The current price is below this ${limit}`, "i")),
   ]);
 
-  await fetchBody("POST /repricer/listings/csv/apply", file);
+  await fetchBody("POST /repricer/listings/csv/apply", { body: file });
   const hasWarning = async () =>
     (await fetchDetail(id)).diagnostics.some(({ code }) => code === `below_${limit}`);
   expect(await hasWarning()).toBe(true);
@@ -986,12 +1003,14 @@ test.each([false, true])(
       current_price,
     } = (await fetchDashboard("channel=walmart&enabled=false")).items[0]!;
     const fixed = { price: current_price, until: null };
-    if (isFixed) await fetchBody(`POST /repricer/listings/${id}/manual-price`, fixed);
-    await fetchBody("PUT /repricer/automation", { enabled: true });
+    if (isFixed) await fetchBody(`POST /repricer/listings/${id}/manual-price`, { body: fixed });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
     const map = (Number(current_price) + 1).toFixed(2);
     await fetchBody("POST /repricer/listings/csv/apply", {
-      csv: `sku,map\n${sku},${map}`,
-      channel: "walmart",
+      body: {
+        csv: `sku,map\n${sku},${map}`,
+        channel: "walmart",
+      },
     });
     control.advance(10 * MINUTE);
     expect((await fetchDetail(id)).settings.current_price).toBe(isFixed ? map : current_price);
@@ -1002,10 +1021,10 @@ test("doesn't warn about a price below the min if the strategy allows it", async
   const { settings_id: id } = await fetchLosingListing();
   const [win] = await fetchBody<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
-  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { body: { name: win!.name, config } });
   const limit_rule = { min_kind: "roi", min_value: "300", max_kind: "none", reduced_kind: "breakeven" };
   const limits = { min_price: null, max_price: "999", limit_rule: { ...limit_rule, max_value: null } };
-  await fetchBody(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, ...limits });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { strategy_id: win!.id, ...limits } });
   await fetchBody(`POST /repricer/listings/${id}/replay/submit`);
   const { settings, diagnostics } = await fetchDetail(id);
   expect(Number(settings.current_price)).toBeLessThan(Number(settings.computed_limits?.min_price));
@@ -1016,17 +1035,15 @@ test("a profit target below break-even still sets the min when competitors sell 
   const { settings_id: id } = await fetchLosingListing();
   const [win] = await fetchBody<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
-  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  await fetchBody(`PATCH /repricer/strategies/${win!.id}`, { body: { name: win!.name, config } });
   const createTarget = (min_value: string) => ({
     limit_rule: { min_kind: "roi", min_value, max_kind: "none", max_value: null, reduced_kind: "breakeven" },
   });
   const limits = { min_price: null, max_price: "999", buy_cost_override: "200" };
   await fetchBody(`PATCH /repricer/listings/${id}`, {
-    strategy_id: win!.id,
-    ...limits,
-    ...createTarget("20"),
+    body: { strategy_id: win!.id, ...limits, ...createTarget("20") },
   });
-  await fetchBody(`PATCH /repricer/listings/${id}`, createTarget("-15"));
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: createTarget("-15") });
   await fetchBody(`POST /repricer/listings/${id}/replay/submit`);
   const { settings } = await fetchDetail(id);
   expect(settings.current_price).toBe(settings.computed_limits?.min_price);
@@ -1042,8 +1059,7 @@ test("past figures don't change after many more decisions and sales", async () =
   );
   const sendPrice = async (id: string, price: string) => {
     const decision = await fetchBody<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
-      price,
-      until: null,
+      body: { price, until: null },
     });
     await fetchBody(`POST /repricer/decisions/${decision.id}/submit`);
   };
@@ -1095,8 +1111,8 @@ test("a log that has dropped decisions doesn't continue with the seeded history"
 test("the default strategy holds the Buy Box most of the time", async () => {
   const { settings_id: id } = await fetchLosingListing();
   const [win] = await fetchBody<Strategy[]>("GET /repricer/strategies?channel=amazon");
-  await fetchBody(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "0.50" });
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { strategy_id: win!.id, min_price: "0.50" } });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   let winningCount = 0;
   for (let turn = 0; turn < 96; turn++) {
     control.advance(15 * MINUTE);
@@ -1107,29 +1123,27 @@ test("the default strategy holds the Buy Box most of the time", async () => {
 
 test("analytics only includes listings that have been repriced, or all if there are none", async () => {
   const europeOptions = { in: "europe" } as const;
-  await fetchBody("POST /repricer/listings/sync", undefined, europeOptions);
+  await fetchBody("POST /repricer/listings/sync", europeOptions);
   const countListings = async () => {
     const { inventory, notes } = await fetchBody<RepricerAnalytics>(
       "GET /repricer/analytics?period=30d",
-      undefined,
       europeOptions,
     );
     const hasBaselineNote = notes.some((note) => note.startsWith("No SKU has been repriced yet"));
     return [sumBy(Object.values(inventory!), (count) => count!), hasBaselineNote];
   };
-  const { items } = await fetchBody<RepricerDashboard>(
-    "GET /repricer/dashboard?limit=500",
-    undefined,
-    europeOptions,
-  );
+  const { items } = await fetchBody<RepricerDashboard>("GET /repricer/dashboard?limit=500", europeOptions);
   expect(await countListings()).toEqual([items.length, true]);
   const settings_ids = items.slice(0, 3).map(({ settings_id }) => settings_id);
-  await fetchBody("POST /repricer/listings/bulk", { settings_ids, action: "enable" }, europeOptions);
+  await fetchBody("POST /repricer/listings/bulk", {
+    body: { settings_ids, action: "enable" },
+    ...europeOptions,
+  });
   expect(await countListings()).toEqual([3, false]);
 });
 
 test("the Buy Box share in analytics matches the dashboard over time, for listings in stock", async () => {
-  await fetchBody("PUT /repricer/automation", { enabled: true });
+  await fetchBody("PUT /repricer/automation", { body: { enabled: true } });
   control.advance(9 * DAY);
   let averageShare = 0;
   for (let look = 0; look < 28; look++) {
@@ -1151,11 +1165,11 @@ test("a one-time workflow can't be set to the past, but can still be renamed and
     filters: {},
     actions: [{ type: "enable" }],
   };
-  const { id } = await fetchBody<Workflow>("POST /repricer/workflows", body);
+  const { id } = await fetchBody<Workflow>("POST /repricer/workflows", { body });
   control.advance(HOUR);
   const updateWorkflow = async (changes: object) =>
-    (await sendRequest(`PUT /repricer/workflows/${id}`, { ...body, ...changes })).status;
-  expect((await sendRequest("POST /repricer/workflows", body)).status).toBe(422);
+    (await sendRequest(`PUT /repricer/workflows/${id}`, { body: { ...body, ...changes } })).status;
+  expect((await sendRequest("POST /repricer/workflows", { body })).status).toBe(422);
   expect([
     await updateWorkflow({ name: "Spring sale" }),
     await updateWorkflow({ enabled: false }),
@@ -1167,11 +1181,13 @@ test("a one-time workflow can't be set to the past, but can still be renamed and
 
 test("a run's log starts with the listings that couldn't be changed", async () => {
   const { id } = await fetchBody<Workflow>("POST /repricer/workflows", {
-    name: "Floor",
-    enabled: false,
-    trigger: { type: "new_listing", schedule: null },
-    filters: {},
-    actions: [{ type: "set_limits", min_price: "45" }],
+    body: {
+      name: "Floor",
+      enabled: false,
+      trigger: { type: "new_listing", schedule: null },
+      filters: {},
+      actions: [{ type: "set_limits", min_price: "45" }],
+    },
   });
   await fetchBody(`POST /repricer/workflows/${id}/run`);
   const [run] = await fetchBody<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
@@ -1181,15 +1197,17 @@ test("a run's log starts with the listings that couldn't be changed", async () =
 
 test("a pause doesn't go below the min, and logs that, unless the workflow lowers the min first", async () => {
   const { settings_id: id, sku } = await fetchLosingListing();
-  await fetchBody(`PATCH /repricer/listings/${id}`, { min_price: "21.69", max_price: "60" });
+  await fetchBody(`PATCH /repricer/listings/${id}`, { body: { min_price: "21.69", max_price: "60" } });
   const pause = { type: "pause", price: "15", minutes: 60 };
   const runWorkflow = async (...actions: object[]) => {
     const workflow = await fetchBody<Workflow>("POST /repricer/workflows", {
-      name: "Sale",
-      enabled: true,
-      trigger: { type: "new_listing", schedule: null },
-      filters: { skus: [sku] },
-      actions,
+      body: {
+        name: "Sale",
+        enabled: true,
+        trigger: { type: "new_listing", schedule: null },
+        filters: { skus: [sku] },
+        actions,
+      },
     });
     await fetchBody(`POST /repricer/workflows/${workflow.id}/run`);
     const [run] = await fetchBody<WorkflowRun[]>(`GET /repricer/workflows/${workflow.id}/runs`);
@@ -1218,12 +1236,10 @@ test("the default strategy and those that workflows use can't be deleted, and li
   const buckets = [{ min_days: 90, strategy_id: other!.id }];
   const updateSteps = (enabled: boolean) =>
     fetchBody(`PUT /repricer/workflows/${id}`, {
-      ...body,
-      name,
-      enabled,
-      actions: [{ type: "switch_by_age", buckets }],
+      body: { ...body, name, enabled, actions: [{ type: "switch_by_age", buckets }] },
     });
-  for (const it of workflows) await fetchBody(`PUT /repricer/workflows/${it.id}`, { ...it, enabled: false });
+  for (const it of workflows)
+    await fetchBody(`PUT /repricer/workflows/${it.id}`, { body: { ...it, enabled: false } });
   await updateSteps(true);
   expect(await sendRequest(`DELETE /repricer/strategies/${other!.id}`)).toMatchObject({
     status: 409,

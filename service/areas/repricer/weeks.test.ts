@@ -48,10 +48,9 @@ test("over many weeks, each price was set by a person or logged as sent, and is 
       // Sending the current price again only counts as setting it if the limits stay the same.
       const { min_price, max_price } = price === currentPrice ? limits : { min_price: null, max_price: null };
       const priceRequest = { price, min_price, max_price };
-      const { body } = await sendRequest<ListingSubmission>(
-        `POST ${buildOfferPath(sku)}/price`,
-        priceRequest,
-      );
+      const { body } = await sendRequest<ListingSubmission>(`POST ${buildOfferPath(sku)}/price`, {
+        body: priceRequest,
+      });
       if (["processing", "unknown"].includes(body.status))
         manualPriceById.set(id, { price, at: getWorkspace().clock.now(), isLast: true });
     },
@@ -59,31 +58,32 @@ test("over many weeks, each price was set by a person or logged as sent, and is 
       const currentListing = await fetchBody<Listing>(`GET ${buildOfferPath(sku)}`);
       const max_price = (Number(price) * rng.between(2, 3)).toFixed(2);
       const priceRequest = { price: currentListing.price, min_price: currentListing.min_price, max_price };
-      return sendRequest(`POST ${buildOfferPath(sku)}/price`, priceRequest);
+      return sendRequest(`POST ${buildOfferPath(sku)}/price`, { body: priceRequest });
     },
     fix: (id: string, price: string) => {
       manualPriceById.get(id)!.isLast = false;
       const until = rng.chance(0.9) ? toIsoString(getWorkspace().clock.now() + rng.int(1, 30) * HOUR) : null;
       return sendRequest(`POST /repricer/listings/${id}/manual-price`, {
-        price: until ? toSalePrice(price) : price,
-        until,
+        body: { price: until ? toSalePrice(price) : price, until },
       });
     },
     resume: (id: string) => sendRequest(`POST /repricer/listings/${id}/resume`),
     limits: (id: string, price: string) =>
       sendRequest(`PATCH /repricer/listings/${id}`, {
-        min_price: price,
-        max_price: (Number(price) * rng.between(1, 1.5)).toFixed(2),
+        body: { min_price: price, max_price: (Number(price) * rng.between(1, 1.5)).toFixed(2) },
       }),
     rule: (id: string, price: string) =>
       sendRequest(`PATCH /repricer/listings/${id}`, {
-        min_price: null,
-        max_price: null,
-        buy_cost_override: (Number(price) / 3).toFixed(2),
-        additional_costs_override: "0",
-        limit_rule: { ...RULE, reduced_kind: "breakeven" },
+        body: {
+          min_price: null,
+          max_price: null,
+          buy_cost_override: (Number(price) / 3).toFixed(2),
+          additional_costs_override: "0",
+          limit_rule: { ...RULE, reduced_kind: "breakeven" },
+        },
       }),
-    turn: (id: string) => sendRequest(`PATCH /repricer/listings/${id}`, { enabled: rng.chance(0.3) }),
+    turn: (id: string) =>
+      sendRequest(`PATCH /repricer/listings/${id}`, { body: { enabled: rng.chance(0.3) } }),
   };
 
   const workflowSkus = watchedListings.slice(0, 2).map(({ sku }) => sku);
@@ -93,18 +93,20 @@ test("over many weeks, each price was set by a person or logged as sent, and is 
     [0, { type: "set_limits", ...WEEK }],
   ])
     await fetchBody("POST /repricer/workflows", {
-      name: `Day ${weekday}`,
-      enabled: true,
-      trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "06:00", weekdays: [weekday] } },
-      filters: { skus: workflowSkus },
-      actions,
+      body: {
+        name: `Day ${weekday}`,
+        enabled: true,
+        trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "06:00", weekdays: [weekday] } },
+        filters: { skus: workflowSkus },
+        actions,
+      },
     });
 
   for (let turn = 0; turn < 80; turn++) {
     control.flip({
       amazon: rng.pick(["accepted", "accepted", "accepted", "accepted", "unknown", "throttled", "refused"]),
     });
-    await fetchBody("PUT /repricer/automation", { enabled: rng.chance(0.9) });
+    await fetchBody("PUT /repricer/automation", { body: { enabled: rng.chance(0.9) } });
     for (const { settings_id: id, sku, current_price } of rng.sample(watchedListings, 3)) {
       const performAction = rng.pick([
         userActions.fix,

@@ -24,7 +24,7 @@ const { fetchBody, sendRequest, getWorkspace } = testService();
 const PRODUCT_PATH = `/products/${EXAMPLE_PRODUCT.asin}`;
 
 const analyze = (asin = EXAMPLE_PRODUCT.asin, body = {}) =>
-  fetchBody<ProductAnalysis>(`POST /products/${asin}/analyze`, body);
+  fetchBody<ProductAnalysis>(`POST /products/${asin}/analyze`, { body });
 const findFaultyAsin = (fault: ReturnType<typeof getSimulatedFault>) => {
   const { world } = getWorkspace();
   return world.products.find(
@@ -33,8 +33,7 @@ const findFaultyAsin = (fault: ReturnType<typeof getSimulatedFault>) => {
 };
 const changeSettings = async (changes: Partial<SourcingSettings>) =>
   fetchBody("PUT /settings/sourcing", {
-    ...(await fetchBody<SourcingSettings>("GET /settings/sourcing")),
-    ...changes,
+    body: { ...(await fetchBody<SourcingSettings>("GET /settings/sourcing")), ...changes },
   });
 
 test("an analysis is recorded, checks eligibility, and saves the cost for the next one", async () => {
@@ -70,7 +69,7 @@ test("marks your own offer, and doesn't treat it as competition for the Buy Box"
 test("tells sellers in other marketplaces that the prices are from Amazon.com", async () => {
   const fetchWarnings = async (workspace: "live" | "europe") =>
     (
-      await fetchBody<ProductAnalysis>(`POST ${PRODUCT_PATH}/analyze`, {}, { in: workspace })
+      await fetchBody<ProductAnalysis>(`POST ${PRODUCT_PATH}/analyze`, { body: {}, in: workspace })
     ).profit.warnings.join();
   expect([await fetchWarnings("live"), await fetchWarnings("europe")]).toEqual([
     "",
@@ -80,7 +79,7 @@ test("tells sellers in other marketplaces that the prices are from Amazon.com", 
 
 test("an analysis saves the fulfillment method, and a viewer can't change the team's cost", async () => {
   await analyze(EXAMPLE_PRODUCT.asin, { cost: "4", fulfillment: "FBM" });
-  await fetchBody(`POST ${PRODUCT_PATH}/analyze`, { cost: "1" }, { as: "viewer" });
+  await fetchBody(`POST ${PRODUCT_PATH}/analyze`, { body: { cost: "1" }, as: "viewer" });
   expect(await fetchBody(`GET ${PRODUCT_PATH}`)).toMatchObject({
     fulfillment: "FBM",
     quick_info: { cost_price: "4" },
@@ -99,7 +98,7 @@ test("a product uses the default fulfillment method until someone chooses one fo
 test.each(["1", "9"])("at the break-even price for a cost of %s, the profit is zero", async (cost) => {
   const { profit } = await analyze(EXAMPLE_PRODUCT.asin, { cost });
   const breakEvenAnalysis = await fetchBody<ProductAnalysis>(`POST ${PRODUCT_PATH}/fees`, {
-    sale_price: profit.breakeven_sale_price,
+    body: { sale_price: profit.breakeven_sale_price },
   });
   expect(["0.00", "0.01"]).toContain(breakEvenAnalysis.profit.net_profit);
 });
@@ -107,13 +106,15 @@ test.each(["1", "9"])("at the break-even price for a cost of %s, the profit is z
 test("the assistant quotes the same profit as the page after a price was typed", async () => {
   await analyze();
   const typed = { cost: "2", sale_price: "9.50" };
-  const { profit } = await fetchBody<ProductAnalysis>(`POST ${PRODUCT_PATH}/fees`, typed);
+  const { profit } = await fetchBody<ProductAnalysis>(`POST ${PRODUCT_PATH}/fees`, { body: typed });
   const storedAnalysis = await fetchBody<ProductAnalysis>(
     `GET ${PRODUCT_PATH}?${new URLSearchParams(typed)}`,
   );
   expect(profit.net_profit).not.toBe(storedAnalysis.profit.net_profit);
   const question = { ...typed, question: "Is it worth it?" };
-  const { answer } = await fetchBody<ProductAssistantAnswer>(`POST ${PRODUCT_PATH}/assistant`, question);
+  const { answer } = await fetchBody<ProductAssistantAnswer>(`POST ${PRODUCT_PATH}/assistant`, {
+    body: question,
+  });
   expect(answer).toContain(`**${formatCurrency(profit.net_profit)}**`);
 });
 
@@ -174,7 +175,9 @@ test("some products have no fees, offers or history, or can't be analyzed", asyn
     sales_estimate: { method: "unavailable" },
     opportunity: { missing: expect.arrayContaining(["price_stability"]) },
   });
-  expect((await sendRequest(`POST /products/${findFaultyAsin("fails")}/analyze`, {})).status).toBe(502);
+  expect((await sendRequest(`POST /products/${findFaultyAsin("fails")}/analyze`, { body: {} })).status).toBe(
+    502,
+  );
 });
 
 test("uses the Prime-exclusive price if the settings say so", async () => {
@@ -226,12 +229,12 @@ test("warns about unstable prices of used copies, even if new ones have a stable
 });
 
 test("compares and finds analyzed products without asking Amazon", async () => {
-  const compare = () => sendRequest("POST /products/compare", { asins: [EXAMPLE_PRODUCT.asin] });
+  const compare = () => sendRequest("POST /products/compare", { body: { asins: [EXAMPLE_PRODUCT.asin] } });
   expect((await compare()).status).toBe(404);
   const { quick_info, offers } = await analyze();
   expect((await compare()).body).toMatchObject({ items: [{ quick_info }] });
   const find = (max_price: number) =>
-    fetchBody("POST /products/finder", { q: EXAMPLE_PRODUCT.upc, max_price });
+    fetchBody("POST /products/finder", { body: { q: EXAMPLE_PRODUCT.upc, max_price } });
   expect(await find(offers!.featured_offer_price!)).toMatchObject({
     items: [{ asin: EXAMPLE_PRODUCT.asin }],
   });
@@ -239,19 +242,16 @@ test("compares and finds analyzed products without asking Amazon", async () => {
 });
 
 test("only the author or an admin can delete a note, and viewers can't write any", async () => {
-  const { id } = await fetchBody<ProductNote>(
-    `POST ${PRODUCT_PATH}/notes`,
-    { body: "Quote" },
-    { as: "analyst" },
-  );
-  expect(await fetchBody(`GET ${PRODUCT_PATH}/notes`, undefined, { as: "nameless" })).toMatchObject([
+  const { id } = await fetchBody<ProductNote>(`POST ${PRODUCT_PATH}/notes`, {
+    body: { body: "Quote" },
+    as: "analyst",
+  });
+  expect(await fetchBody(`GET ${PRODUCT_PATH}/notes`, { as: "nameless" })).toMatchObject([
     { mine: false, can_delete: false },
   ]);
+  expect((await sendRequest(`DELETE ${PRODUCT_PATH}/notes/${id}`, { as: "nameless" })).status).toBe(403);
   expect(
-    (await sendRequest(`DELETE ${PRODUCT_PATH}/notes/${id}`, undefined, { as: "nameless" })).status,
+    (await sendRequest(`POST ${PRODUCT_PATH}/notes`, { body: { body: "x" }, as: "viewer" })).status,
   ).toBe(403);
-  expect((await sendRequest(`POST ${PRODUCT_PATH}/notes`, { body: "x" }, { as: "viewer" })).status).toBe(403);
-  expect((await sendRequest(`DELETE ${PRODUCT_PATH}/notes/${id}`, undefined, { as: "admin" })).status).toBe(
-    204,
-  );
+  expect((await sendRequest(`DELETE ${PRODUCT_PATH}/notes/${id}`, { as: "admin" })).status).toBe(204);
 });

@@ -6,7 +6,7 @@ import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 const { sendRequest, getWorld } = testService();
 
 const search = (q: string, id_type = "AUTO") =>
-  sendRequest<ProductSearchResult>("POST /products/search", { q, id_type });
+  sendRequest<ProductSearchResult>("POST /products/search", { body: { q, id_type } });
 const readStored = (q: string, id_type = "AUTO") =>
   sendRequest(`GET /products/search?q=${q}&id_type=${id_type}`);
 
@@ -42,7 +42,7 @@ test("detects the type of an identifier", async () => {
 });
 
 test("a search needs a connected seller account", async () => {
-  expect((await sendRequest("POST /products/search", { q: "lamp" }, { in: "setup" })).status).toBe(424);
+  expect((await sendRequest("POST /products/search", { body: { q: "lamp" }, in: "setup" })).status).toBe(424);
 });
 
 test.for([

@@ -51,7 +51,9 @@ test.each([
 test("a campaign matches its preview, and sends nothing after it's paused", async () => {
   const [, campaign] = await fetchCampaigns();
   const campaignQuery = `campaign_id=${campaign!.id}`;
-  const preview = await fetchBody<ReviewCampaignPreview>("POST /reviews/campaigns/preview", campaign);
+  const preview = await fetchBody<ReviewCampaignPreview>("POST /reviews/campaigns/preview", {
+    body: campaign,
+  });
   await fetchBody(`POST /reviews/campaigns/${campaign!.id}/activate`);
   expect((await fetchRequests(campaignQuery)).counts.scheduled).toBe(
     preview.would_schedule + preview.send_now,
@@ -82,7 +84,7 @@ test.each([{ name: "Renamed" }, { delay_days: 7 }])(
     control.advance(DAY);
     const planned = (await fetchRequests(`campaign_id=${id}&state=scheduled`)).total;
     expect(planned).toBeGreaterThan(0);
-    await fetchBody(`PATCH /reviews/campaigns/${id}`, change);
+    await fetchBody(`PATCH /reviews/campaigns/${id}`, { body: change });
     expect((await fetchRequests(`campaign_id=${id}&state=scheduled`)).total).toBeGreaterThanOrEqual(planned);
     control.advance(HOUR);
     expect(
@@ -109,7 +111,7 @@ test("a failed request for a refunded order can only be retried if the campaign 
   expect((await fetchRequests(`q=${id}`)).items).toMatchObject([
     { retry_allowed: false, reason: "The order was refunded." },
   ]);
-  await fetchBody(`PATCH /reviews/campaigns/${campaign}`, { exclude_refunded: false });
+  await fetchBody(`PATCH /reviews/campaigns/${campaign}`, { body: { exclude_refunded: false } });
   expect((await fetchRequests(`q=${id}`)).items).toMatchObject([
     { retry_allowed: true, reason: "You can try again." },
   ]);
@@ -128,7 +130,7 @@ test("doesn't send requests for blocked orders, and names those whose request wa
   const [planned] = (await fetchRequests("state=scheduled")).items;
   const [sent] = (await fetchRequests("state=sent")).items;
   const order_ids = [planned!.amazon_order_id, sent!.amazon_order_id];
-  expect(await fetchBody("POST /reviews/blocklist", { order_ids, note: null })).toEqual({
+  expect(await fetchBody("POST /reviews/blocklist", { body: { order_ids, note: null } })).toEqual({
     added: 2,
     already: 0,
     too_late: [order_ids[1]],
@@ -143,7 +145,7 @@ test("doesn't send requests for blocked orders, and names those whose request wa
 
 test("an order that is unblocked after its send day is included in the next run", async () => {
   const id = (await fetchRequests("state=scheduled")).items[0]!.id;
-  await fetchBody("POST /reviews/blocklist", { order_ids: [id], note: null });
+  await fetchBody("POST /reviews/blocklist", { body: { order_ids: [id], note: null } });
   control.advance(12 * DAY);
   const [block] = await fetchBody<ReviewBlock[]>("GET /reviews/blocklist");
   await fetchBody(`DELETE /reviews/blocklist/${block!.id}`);
@@ -165,7 +167,7 @@ test("campaigns send nothing while Amazon is disconnected, and say so", async ()
 
 test("today's synced orders come first in the list, and are too early for a request", async () => {
   control.advance(12 * HOUR);
-  await fetchBody("POST /business/sync", { days: 7 });
+  await fetchBody("POST /business/sync", { body: { days: 7 } });
   const [latest] = await fetchBody<{ amazon_order_id: string }[]>("GET /orders?limit=1");
   const [first] = (await fetchBody<ReviewOrderList>("GET /reviews/orders")).items;
   expect(first).toMatchObject({

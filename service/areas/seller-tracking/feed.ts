@@ -139,7 +139,8 @@ function fillDetails(context: Context) {
   );
   const asinsToFill = missingAsins.filter((it) => !costlyAsins.has(it));
   if (confirm) requirePermission(context, "work");
-  if (asinsToFill.length > 0) spendTokens(context, true, createDetailsRead(asinsToFill));
+  if (asinsToFill.length > 0)
+    spendTokens(context, { isConfirmed: true, reads: [createDetailsRead(asinsToFill)] });
   for (const it of asinsToFill) detailed.add(it);
   return { updated: asinsToFill.length };
 }

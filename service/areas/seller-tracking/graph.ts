@@ -99,11 +99,16 @@ export const graphRoutes = [
       "Keepa doesn't know this product.",
     );
     const query = context.parseQuery(graphSchema);
-    spendTokens(context, query.confirm, {
-      kind: "product",
-      keys: [`graph ${product.asin}`],
-      purpose: "product_graph",
-      cacheMs: DAY,
+    spendTokens(context, {
+      isConfirmed: query.confirm,
+      reads: [
+        {
+          kind: "product",
+          keys: [`graph ${product.asin}`],
+          purpose: "product_graph",
+          cacheMs: DAY,
+        },
+      ],
     });
     return createFileResponse(
       `${product.asin}.svg`,

@@ -90,7 +90,7 @@ export function checkStorefront(
       at: now,
       trigger: user ? "manual" : seller.isImported && seller.checks.length === 0 ? "import" : "schedule",
       createId: randomUUID,
-      pay: (...reads) => spendTokens(context, true, ...reads).tokens_consumed,
+      pay: (...reads) => spendTokens(context, { isConfirmed: true, reads }).tokens_consumed,
     });
     notifyAboutChanges(workspace, tracking, seller, changes, now);
   } catch (error) {

@@ -27,9 +27,10 @@ const fetchEvents = (query = "") => fetchBody<StorefrontEvent[]>(`GET ${ROOT}/st
 const fetchChecks = (id: string) => fetchBody<StorefrontCheck[]>(`GET ${ROOT}/${id}/storefront/snapshots`);
 const fetchFeed = (query: string) => fetchBody<StorefrontFeedPage>(`GET ${ROOT}/storefront/feed?${query}`);
 const fetchPreview = (text: string) =>
-  fetchBody<SellerImportPreview>(`POST ${ROOT}/import/preview`, { text });
+  fetchBody<SellerImportPreview>(`POST ${ROOT}/import/preview`, { body: { text } });
 const getLargestSeller = () => control.service.world.sellers[1]!;
-const trackLargest = () => fetchBody<TrackedSeller>(`POST ${ROOT}`, { input: getLargestSeller().id });
+const trackLargest = () =>
+  fetchBody<TrackedSeller>(`POST ${ROOT}`, { body: { input: getLargestSeller().id } });
 const sum = (figures: (number | null)[]) => figures.reduce<number>((total, it) => total + (it ?? 0), 0);
 
 it("shows the same figures in the overview, the list, the events, the checks and the feed", async () => {
@@ -84,7 +85,7 @@ it("still finds new listings after a year without checks, but only simulates the
 
 it("stores a baseline without notifying, then names the changes, and only reports confirmed removals", async () => {
   const { id, sf_baseline_at } = await trackLargest();
-  await fetchBody(`PATCH ${ROOT}/${id}`, { prefs: { removal_confirmations: 3 } });
+  await fetchBody(`PATCH ${ROOT}/${id}`, { body: { prefs: { removal_confirmations: 3 } } });
   const fetchNotifications = async () =>
     (await fetchBody<NotificationPage>("GET /keepa/notifications?limit=200")).items.filter(
       (it) => it.payload?.competitor_id === id,
@@ -115,7 +116,7 @@ it.each([
 ])("notifies only by email, or in the app if that fails (%s)", async (mailbox, lines) => {
   control.flip({ "notifications.email": mailbox });
   const { id } = await trackLargest();
-  await fetchBody(`PATCH ${ROOT}/${id}`, { prefs: { in_app: false, email: true } });
+  await fetchBody(`PATCH ${ROOT}/${id}`, { body: { prefs: { in_app: false, email: true } } });
   for (let days = 0; days < 3; days++, control.advance(DAY)) await fetchSellers();
   const { items } = await fetchBody<NotificationPage>("GET /keepa/notifications?limit=200");
   const sellerNotifications = items.filter(({ payload }) => payload?.competitor_id === id);
@@ -136,7 +137,7 @@ it("compares slow changes of a price or storefront with the last reported value"
     listedProducts.slice(0, 20 + getDaysSince(at)),
   );
   const prefs = { alert_price: true, price_watch_limit: 1, count_change_min: 3, price_change_min_usd: "2" };
-  await fetchBody(`PATCH ${ROOT}/${id}`, { prefs });
+  await fetchBody(`PATCH ${ROOT}/${id}`, { body: { prefs } });
   for (let days = 0; days < 7; days++, control.advance(DAY)) await fetchSellers();
   const fetchEventLines = async (kind: string) =>
     (await fetchEvents(`competitor_id=${id}&kind=${kind}`)).map(({ line }) => line).reverse();
@@ -151,7 +152,7 @@ it("compares slow changes of a price or storefront with the last reported value"
 });
 
 it("leaves sellers overdue when the daily budget is used up, and catches up when it's raised", async () => {
-  await fetchBody(`PUT ${ROOT}/settings`, { storefront_daily_tokens: 20 });
+  await fetchBody(`PUT ${ROOT}/settings`, { body: { storefront_daily_tokens: 20 } });
   control.advance(2 * DAY);
   const overview = await fetchOverview();
   expect([overview.budget_short, overview.storefront_on_schedule < overview.storefront]).toEqual([
@@ -159,7 +160,7 @@ it("leaves sellers overdue when the daily budget is used up, and catches up when
     true,
   ]);
 
-  expect(await fetchBody(`PUT ${ROOT}/settings`, { storefront_daily_tokens: 1e6 })).toMatchObject({
+  expect(await fetchBody(`PUT ${ROOT}/settings`, { body: { storefront_daily_tokens: 1e6 } })).toMatchObject({
     clamped: true,
     storefront_daily_tokens: overview.monitor_budget_cap,
   });
@@ -180,7 +181,7 @@ it.each(["usual", "always"])("checks on request, but not twice within minutes (j
   });
   expect((await check(id)).status).toBe(409);
 
-  const unknownSeller = await fetchBody<TrackedSeller>(`POST ${ROOT}`, { input: "A0000000000000" });
+  const unknownSeller = await fetchBody<TrackedSeller>(`POST ${ROOT}`, { body: { input: "A0000000000000" } });
   expect((await check(unknownSeller.id)).body).toMatchObject({
     ran: false,
     seller: { sf_status: "error", sf_last_error: "Keepa doesn't know a seller with this ID." },
@@ -204,7 +205,8 @@ it("only fills in details without confirmation if they are free", async () => {
   control.advance(HOUR);
   const { items } = await fetchFeed(`competitor_id=${id}&page_size=100`);
   const asins = items.filter((it) => it.details_stale).map((it) => it.asin);
-  const fillDetails = (confirm: boolean) => fetchBody(`POST ${ROOT}/storefront/details`, { asins, confirm });
+  const fillDetails = (confirm: boolean) =>
+    fetchBody(`POST ${ROOT}/storefront/details`, { body: { asins, confirm } });
   expect(asins.length).toBeGreaterThan(0);
   expect([await fillDetails(false), await fillDetails(true)]).toEqual([
     { updated: 0 },
@@ -229,10 +231,7 @@ it("reads a pasted list, and imports the rows that are ready", async () => {
     ["already_tracked", "Ours"],
   ]);
   const result = await fetchBody<SellerImportResult>(`POST ${ROOT}/import`, {
-    rows,
-    tags: ["z"],
-    prefs: { email: true },
-    update_existing: true,
+    body: { rows, tags: ["z"], prefs: { email: true }, update_existing: true },
   });
   expect([result.created, result.updated, result.skipped.length]).toEqual([3, 1, 3]);
   expect((await fetchBody<TrackedSellerDetail>(`GET ${ROOT}/${known!.id}/detail`)).seller).toMatchObject({
@@ -254,30 +253,29 @@ it("reads up to 500 entries of a file by its header, and stops importing at the 
   const lines = Array.from({ length: 501 }, (_, n) => `Shop ${n},A${String(n).padStart(13, "0")}`);
   const file = new File([["Name,Seller", ...lines].join("\n")], "sellers.csv");
   const requestOptions = { in: "setup" } as const;
-  const { rows, room, truncated } = await fetchBody<SellerImportPreview>(
-    `POST ${ROOT}/import/preview-file`,
-    file,
-    requestOptions,
-  );
+  const { rows, room, truncated } = await fetchBody<SellerImportPreview>(`POST ${ROOT}/import/preview-file`, {
+    body: file,
+    ...requestOptions,
+  });
   expect([rows.length, truncated, rows[0]]).toMatchObject([
     500,
     true,
     { line: 2, name: "Shop 0", status: "ready" },
   ]);
-  expect(await fetchBody(`POST ${ROOT}/import`, { rows }, requestOptions)).toMatchObject({
+  expect(await fetchBody(`POST ${ROOT}/import`, { body: { rows }, ...requestOptions })).toMatchObject({
     created: room,
     skipped: { length: 500 - room! },
   });
-  expect((await sendRequest(`POST ${ROOT}`, { input: getLargestSeller().id }, requestOptions)).status).toBe(
-    409,
-  );
+  expect(
+    (await sendRequest(`POST ${ROOT}`, { body: { input: getLargestSeller().id }, ...requestOptions })).status,
+  ).toBe(409);
 });
 
 it("only counts the sellers that a bulk action changed, and refuses preferences that are out of range", async () => {
   const all = await fetchSellers();
   const ids = all.map(({ id }) => id);
   const runBulkAction = (action: string, more = {}) =>
-    sendRequest(`POST ${ROOT}/bulk`, { ids, action, ...more });
+    sendRequest(`POST ${ROOT}/bulk`, { body: { ids, action, ...more } });
   expect((await runBulkAction("pause")).body).toEqual({
     updated: all.filter((it) => it.status === "active").length,
     removed: 0,
@@ -295,6 +293,6 @@ it("deletes the alerts of a seller that is no longer tracked", async () => {
   const before = await fetchNotifiedIds();
   const [first, second] = new Set(before);
   await fetchBody(`DELETE ${ROOT}/${first}`);
-  await fetchBody(`POST ${ROOT}/bulk`, { ids: [second], action: "remove" });
+  await fetchBody(`POST ${ROOT}/bulk`, { body: { ids: [second], action: "remove" } });
   expect(await fetchNotifiedIds()).toEqual(before.filter((id) => id !== first && id !== second));
 });

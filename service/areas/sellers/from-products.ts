@@ -25,7 +25,10 @@ const requestFields = z.object({
 export function findBuyBoxHolders(context: Context): BuyBoxHolderSellers {
   const { workspace, world } = context;
   const { asins, confirm } = context.parseBody(requestFields);
-  spendTokens(context, confirm, { kind: "product_with_buy_box", keys: asins, purpose: "seller_search" });
+  spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [{ kind: "product_with_buy_box", keys: asins, purpose: "seller_search" }],
+  });
   const excludedIds = [AMAZON.id, getSellerId(workspace)];
   const shares = asins
     .flatMap((asin) => world.findProduct(asin) ?? [])

@@ -31,7 +31,10 @@ export function lookUpSellers(context: Context): SellerLookupResult {
   );
   const keys = inputs.flatMap((input) => parseSellerId(input) ?? []).filter((id) => id !== AMAZON.id);
   if (workspace.hasKeepa)
-    spendTokens(context, confirm, { kind: "seller", keys, purpose: "seller_lookup", cacheMs: 0 });
+    spendTokens(context, {
+      isConfirmed: confirm,
+      reads: [{ kind: "seller", keys, purpose: "seller_lookup", cacheMs: 0 }],
+    });
 
   return {
     rows: inputs.map((input) => {

@@ -29,10 +29,9 @@ function fetchProfile(
 ): FoundSeller {
   const { workspace, now } = context;
   const readOptions = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
-  const { cached } = spendTokens(context, confirm, {
-    ...readOptions,
-    keys: [seller.id],
-    purpose: "seller_research",
+  const { cached } = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [{ ...readOptions, keys: [seller.id], purpose: "seller_research" }],
   });
   const foundSeller = getFoundSellers(workspace).get(seller.id);
   if (cached && foundSeller?.storefrontAt) return foundSeller;

@@ -124,11 +124,9 @@ export function searchSellers(context: Context): SellerSearchPage {
   const purpose = "seller_search";
   const finderRead: KeepaRead = { kind: "seller_finder", keys: [JSON.stringify(query)], purpose };
   const finderTokens = estimateTokens(context, finderRead);
-  const tokenUse = spendTokens(context, confirm, finderRead, {
-    kind: "seller",
-    keys: outdatedIds,
-    purpose,
-    cacheMs: 0,
+  const tokenUse = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [finderRead, { kind: "seller", keys: outdatedIds, purpose, cacheMs: 0 }],
   });
 
   return {

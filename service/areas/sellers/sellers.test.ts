@@ -7,11 +7,11 @@ import { sumBy } from "#shared/arithmetic.ts";
 const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService();
 const SELLERS = "/keepa/discover/sellers";
 const search = (body: object) =>
-  fetchBody<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
+  fetchBody<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { body: { confirm: true, ...body } });
 
 test("a search asks for confirmation, only costs tokens once, and adds its sellers to the directory", async () => {
   const body = { sort: "currentRatingCount", order: "asc" };
-  expect((await sendRequest(`POST ${SELLERS}/search`, body)).status).toBe(409);
+  expect((await sendRequest(`POST ${SELLERS}/search`, { body })).status).toBe(409);
   const { items, tokens } = await search(body);
   expect(tokens.profiles_consumed! + tokens.profiles_cached!).toBe(50);
   expect((await search(body)).tokens).toMatchObject({
@@ -42,7 +42,7 @@ test("a lookup accepts every kind of link, and is blocked without Keepa", async 
   );
   const getStatuses = async (inputs: string[], workspace?: "quiet") =>
     (
-      await fetchBody<Api.SellerLookupResult>(`POST ${SELLERS}/lookup`, { inputs }, { in: workspace })
+      await fetchBody<Api.SellerLookupResult>(`POST ${SELLERS}/lookup`, { body: { inputs }, in: workspace })
     ).rows.map(({ status }) => status);
   expect(await getStatuses(links)).toEqual(links.map(() => "found"));
   expect(await getStatuses(["acme", "ATVPDKIKX0DER", "A000000000"])).toEqual([
@@ -56,7 +56,7 @@ test("a lookup accepts every kind of link, and is blocked without Keepa", async 
 test("refreshing only the profile keeps the storefront's history", async () => {
   const refresh = (storefront: boolean) =>
     fetchBody<Api.SellerRefreshResult>(`POST ${SELLERS}/${getWorld().sellers[1]!.id}/refresh`, {
-      storefront,
+      body: { storefront },
     });
   const first = await refresh(true);
   expect(first.profile.storefront_history?.at(-1)?.[1]).toBe(first.storefront_total);
@@ -72,7 +72,7 @@ test("a storefront costs tokens once per hour, and a profile every time", async 
     );
   const measureCost = async (storefront: boolean) => {
     const before = getSpentTokens();
-    await fetchBody(`POST ${SELLERS}/${getWorld().sellers[1]!.id}/refresh`, { storefront });
+    await fetchBody(`POST ${SELLERS}/${getWorld().sellers[1]!.id}/refresh`, { body: { storefront } });
     return getSpentTokens() - before;
   };
   expect([
@@ -92,5 +92,5 @@ test("the figures on a seller's page match its row in the list", async () => {
   expect(seller.summary).toMatchObject({ products, offers, brands });
   expect(seller.history?.reduce((sum, day) => sum + day.offers, 0)).toBe(offers);
   expect(seller.products?.filter((it) => it.in_your_inventory)).toHaveLength(shared_with_you!);
-  expect((await sendRequest(`GET /sellers/${seller_id}`, undefined, { in: "setup" })).status).toBe(404);
+  expect((await sendRequest(`GET /sellers/${seller_id}`, { in: "setup" })).status).toBe(404);
 });

@@ -16,20 +16,20 @@ const fetchAuditLog = (query: string) => fetchBody<ListPage<AuditLogEntry>>(`GET
 test("records sign-ins, changes and exports once, but nothing that was refused or had no effect", async () => {
   signInDeveloper(control.service, PEOPLE.analyst);
   const how = { as: "analyst", headers: { "idempotency-key": "k" } } as const;
-  const add = () => fetchBody<LeadTag>("POST /lead-tags", { name: "New", color: null }, how);
+  const add = () => fetchBody<LeadTag>("POST /lead-tags", { body: { name: "New", color: null }, ...how });
   await add();
   const { id } = await add();
-  await sendRequest(`DELETE /lead-tags/${id}`, undefined, { as: "viewer" });
+  await sendRequest(`DELETE /lead-tags/${id}`, { as: "viewer" });
   await fetchBody(`DELETE /lead-tags/${id}`);
   await sendRequest(`DELETE /lead-tags/${id}`);
-  await fetchBody("POST /products/search", { q: "lamp" });
+  await fetchBody("POST /products/search", { body: { q: "lamp" } });
   const [lead] = (await fetchBody<{ items: Lead[] }>("GET /leads")).items;
-  const exported = await fetchBody<string>("GET /leads/export.csv?status=approved", undefined, {
-    as: "viewer",
-  });
+  const exported = await fetchBody<string>("GET /leads/export.csv?status=approved", { as: "viewer" });
   const [sheet] = await fetchBody<[SheetsTarget]>("GET /sheets/targets");
-  await fetchBody(`POST /sheets/targets/${sheet.id}/sync-leads`, { lead_ids: [lead!.id] });
-  await fetchBody("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/hush" });
+  await fetchBody(`POST /sheets/targets/${sheet.id}/sync-leads`, { body: { lead_ids: [lead!.id] } });
+  await fetchBody("PUT /integrations/discord", {
+    body: { webhook_url: "https://discord.com/api/webhooks/1/hush" },
+  });
   expect(await fetchBody("GET /audit-logs/export.csv")).not.toContain("hush");
 
   const { items } = await fetchAuditLog(`since=${TEST_TIME}`);
@@ -48,7 +48,7 @@ test("records sign-ins, changes and exports once, but nothing that was refused o
 
 test("saving a colleague's lead again isn't recorded as finding it", async () => {
   const [lead] = (await fetchBody<{ items: Lead[] }>("GET /leads")).items;
-  await fetchBody("POST /leads", { asin: lead!.asin }, { as: "analyst" });
+  await fetchBody("POST /leads", { body: { asin: lead!.asin }, as: "analyst" });
   expect((await fetchAuditLog("action=lead.create&limit=1")).items).toMatchObject([
     { target: lead!.asin, details: { existing: true } },
   ]);
@@ -57,16 +57,16 @@ test("saving a colleague's lead again isn't recorded as finding it", async () =>
 test("doesn't name items that people save only for themselves", async () => {
   const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: {}, workspace_id: null };
   for (const shared of [true, false])
-    await fetchBody("POST /saved", { ...brand, entity_key: `${shared}`, shared });
+    await fetchBody("POST /saved", { body: { ...brand, entity_key: `${shared}`, shared } });
   const { items } = await fetchAuditLog("action=saved_item.create&limit=2");
   expect(items.map(({ target }) => target)).toEqual([null, "Acme"]);
 });
 
 test("doesn't name personal sheets", async () => {
   const sheet = { name: "Hush", scope: "personal", mode: "create", sheet_name: "Leads" };
-  const { id } = await fetchBody<SheetsTarget>("POST /sheets/targets", sheet);
-  await fetchBody(`POST /sheets/targets/${id}/sync-leads`, {});
-  await fetchBody(`PATCH /sheets/targets/${id}`, { name: "Hush again" });
+  const { id } = await fetchBody<SheetsTarget>("POST /sheets/targets", { body: sheet });
+  await fetchBody(`POST /sheets/targets/${id}/sync-leads`, { body: {} });
+  await fetchBody(`PATCH /sheets/targets/${id}`, { body: { name: "Hush again" } });
   await fetchBody(`DELETE /sheets/targets/${id}`);
   const { items, total } = await fetchAuditLog("action=sheets_target.");
   expect(total).toBe(4);
@@ -74,7 +74,7 @@ test("doesn't name personal sheets", async () => {
 });
 
 test("keeps an event even if thousands follow", async () => {
-  await fetchBody("POST /lead-tags", { name: "New", color: null });
+  await fetchBody("POST /lead-tags", { body: { name: "New", color: null } });
   const now = control.service.clock.now();
   const user = findUserByEmail(control.service, PEOPLE.owner.email)!;
   for (let i = 0; i < 12_000; i++)
@@ -84,7 +84,7 @@ test("keeps an event even if thousands follow", async () => {
 });
 
 test("filters by category, by action and by time, including both ends of the period", async () => {
-  await fetchBody("POST /lead-tags", { name: "New", color: null });
+  await fetchBody("POST /lead-tags", { body: { name: "New", color: null } });
   const leads = await fetchAuditLog("action=lead.&limit=500");
   expect(new Set(leads.items.map(({ action }) => action))).toEqual(
     new Set(["lead.create", "lead.update", "lead.export"]),

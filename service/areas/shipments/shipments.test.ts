@@ -29,7 +29,7 @@ async function openPlan(name: string) {
     path,
     plan: await fetchBody<ShipmentPlan>(`GET ${path}`),
     runStep: async (step: string, body?: object) =>
-      (await fetchBody<AmazonStepResponse>(`POST ${path}/amazon/${step}`, body)).plan,
+      (await fetchBody<AmazonStepResponse>(`POST ${path}/amazon/${step}`, { body })).plan,
   };
 }
 
@@ -55,7 +55,7 @@ async function bookCarriers(mode: "SPD" | "LTL") {
         .at(carrier)?.transportationOptionId,
     }));
   const withoutWindow = await sendRequest(`POST ${opened.path}/amazon/transport`, {
-    selections: createSelections(-1),
+    body: { selections: createSelections(-1) },
   });
   expect(withoutWindow.status).toBe(422);
   return { ...opened, plan: await opened.runStep("transport", { selections: createSelections(0) }) };
@@ -66,8 +66,8 @@ const countInbound = () => getAccount(getWorkspace()).skus.reduce((units, sku) =
 test("shows the same Buy Box price as a new offer, from the seller's own marketplace", async () => {
   const within = { in: "europe" } as const;
   const sku = getAccount(getWorkspace("europe")).skus.find((it) => it.channel === "FBA" && it.product)!;
-  const [hit] = await fetchBody<ProductSearchHit[]>(`GET /shipments/search?q=${sku.asin}`, undefined, within);
-  const offer = await fetchBody<BuyBoxRecord>(`POST /listings/buy-box/${sku.asin}/fetch`, undefined, within);
+  const [hit] = await fetchBody<ProductSearchHit[]>(`GET /shipments/search?q=${sku.asin}`, within);
+  const offer = await fetchBody<BuyBoxRecord>(`POST /listings/buy-box/${sku.asin}/fetch`, within);
   expect(hit?.list_price).toMatchObject({ amount: Number(offer.price), currency: "EUR" });
 });
 
@@ -131,7 +131,7 @@ async function openParcels() {
     })),
   });
   const confirm = async (offered: ShipmentPlan, own: boolean) =>
-    (await sendRequest(`POST ${path}/amazon/transport`, choose(offered, own))).status;
+    (await sendRequest(`POST ${path}/amazon/transport`, { body: choose(offered, own) })).status;
   const windows = async () => {
     for (const { id: shipment_id } of plan.shipments) {
       const { shipments } = await runStep("delivery-windows", { shipment_id });
@@ -205,7 +205,7 @@ test("continues with all shipments if the response to a tracking number was lost
 test("rejects an expiration date with a two-digit year", async () => {
   const { path, plan } = await openPlan("Weekend");
   const expires = { expiration: "0028-11-30" };
-  const { status, body } = await sendRequest(`PATCH ${path}/items/${plan.items[0]!.id}`, expires);
+  const { status, body } = await sendRequest(`PATCH ${path}/items/${plan.items[0]!.id}`, { body: expires });
   expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
 });
 
@@ -213,8 +213,7 @@ test("names boxes that are lighter than their products", async () => {
   const { path, plan } = await openPlan("Best sellers");
   const boxes = plan.boxes.map((box, i) => (i < 2 ? { ...box, weight: "1" } : box));
   const { validation } = await fetchBody<ShipmentPlan>(`PUT ${path}/boxes`, {
-    boxes,
-    expected_revision: plan.boxes_revision,
+    body: { boxes, expected_revision: plan.boxes_revision },
   });
   expect(plan.validation.issues).toEqual([]);
   expect(validation).toMatchObject({
@@ -234,7 +233,7 @@ const unlist: Change = ({ items }) => {
   account.endListing(account.findSku(items[0]!.seller_sku)!);
 };
 const expire: Change = ({ items }, path) =>
-  fetchBody(`PATCH ${path}/items/${items[0]!.id}`, { expiration: "2025-05-01" });
+  fetchBody(`PATCH ${path}/items/${items[0]!.id}`, { body: { expiration: "2025-05-01" } });
 
 test.each([
   [unlist, "is no longer one of your FBA listings. Remove it, or list it again."],
@@ -261,28 +260,30 @@ test("explains how to correct quantities that Amazon already has", async () => {
   const removeUnit = async () => {
     const { boxes, boxes_revision: expected_revision } = await fetchBody<ShipmentPlan>(`GET ${path}`);
     boxes[0]!.contents = { [sku]: units - 1 };
-    return (await fetchBody<ShipmentPlan>(`PUT ${path}/boxes`, { boxes, expected_revision })).validation
-      .errors;
+    return (await fetchBody<ShipmentPlan>(`PUT ${path}/boxes`, { body: { boxes, expected_revision } }))
+      .validation.errors;
   };
   const short = expect.stringMatching(new RegExp(`^${sku}: \\d+ packed, \\d+ planned`));
   expect(await removeUnit()).toEqual([short]);
-  await fetchBody(`PUT ${path}/boxes`, { boxes: plan.boxes, expected_revision: plan.boxes_revision! + 1 });
+  await fetchBody(`PUT ${path}/boxes`, {
+    body: { boxes: plan.boxes, expected_revision: plan.boxes_revision! + 1 },
+  });
   const { packing_options } = await runStep("create");
   expect(await removeUnit()).toEqual([short, expect.stringContaining("cancel this plan, clone it")]);
   const { body } = await sendRequest(`POST ${path}/amazon/packing`, {
-    option_id: packing_options[0]!.packingOptionId,
+    body: { option_id: packing_options[0]!.packingOptionId },
   });
   expect(JSON.stringify(body)).toContain("cancel this plan, clone it");
 });
 
 test("names products that aren't offered in the plan's marketplace", async () => {
   const defaults = await fetchBody<ShipmentDefaults>("GET /shipments/defaults");
-  await fetchBody("PUT /shipments/defaults", { ...defaults, marketplace_id: "A2EUQ1WTGCTBG2" });
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
+  await fetchBody("PUT /shipments/defaults", { body: { ...defaults, marketplace_id: "A2EUQ1WTGCTBG2" } });
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
   const [{ seller_sku }] = (await openPlan("Best sellers")).plan.items as [PlanItem];
-  const { validation } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-    { seller_sku, quantity: 1 },
-  ]);
+  const { validation } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+    body: [{ seller_sku, quantity: 1 }],
+  });
   expect(validation.errors).toContainEqual(
     expect.stringContaining(
       `for Amazon.ca (Canada), where you don't offer ${seller_sku}. Change the marketplace`,
@@ -309,9 +310,9 @@ test("puts box and pallet labels into one PDF, each in its own format", async ()
 
 test("names the colleague who changed a plan, but not to themselves", async () => {
   const { path } = await openPlan("Weekend");
-  await fetchBody(`PATCH ${path}`, { name: "Old?" }, { as: "admin" });
+  await fetchBody(`PATCH ${path}`, { body: { name: "Old?" }, as: "admin" });
   const fetchLastEditor = async (as: "owner" | "admin") =>
-    (await fetchBody<ShipmentPlan>(`GET ${path}`, undefined, { as })).events[0]?.source;
+    (await fetchBody<ShipmentPlan>(`GET ${path}`, { as })).events[0]?.source;
   expect([await fetchLastEditor("owner"), await fetchLastEditor("admin")]).toEqual([
     PEOPLE.admin.name,
     "user",
@@ -320,8 +321,8 @@ test("names the colleague who changed a plan, but not to themselves", async () =
 
 test("doesn't let viewers refresh a plan's status", async () => {
   const refresh = `POST ${(await openPlan("Seasonal")).path}/amazon/refresh`;
-  expect((await sendRequest(refresh, undefined, { as: "viewer" })).status).toBe(403);
-  await fetchBody(refresh, undefined, { as: "analyst" });
+  expect((await sendRequest(refresh, { as: "viewer" })).status).toBe(403);
+  await fetchBody(refresh, { as: "analyst" });
 });
 
 test.each([
@@ -375,7 +376,7 @@ test("loads missing options with a refresh, and doesn't run a step twice", async
 test("updates a cost lot only when asked to", async () => {
   const { plan, path } = await openPlan("Weekend");
   const setCost = (unit_cost: string) =>
-    fetchBody<ShipmentPlan>(`PATCH ${path}/items/${plan.items[0]?.id}`, { unit_cost });
+    fetchBody<ShipmentPlan>(`PATCH ${path}/items/${plan.items[0]?.id}`, { body: { unit_cost } });
   await setCost("4.5");
   const fetchPreview = () => fetchBody<CostLotsPreview>(`GET ${path}/cost-lots`);
   expect((await fetchPreview()).lots[0]?.unit_cost).toBe("4.50");
@@ -402,12 +403,12 @@ test("updates a cost lot only when asked to", async () => {
 test("dates a late cost to the day the plan was created, in the marketplace's time zone", async () => {
   const { seller_sku } = (await openPlan("Weekend")).plan.items[0]!;
   control.setTime("2026-03-05T03:00:00Z");
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
-  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-    { seller_sku, quantity: 1 },
-  ]);
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+    body: [{ seller_sku, quantity: 1 }],
+  });
   control.advance(9 * DAY);
-  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "4.5" });
+  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "4.5" } });
   const { plan } = await fetchBody<CostLotsResponse>(`POST /shipments/${id}/cost-lots`);
   expect(formatDay(getAccount(getWorkspace()).findLot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe(
     "2026-03-04",
@@ -417,11 +418,13 @@ test("dates a late cost to the day the plan was created, in the marketplace's ti
 /** Creates a draft whose product has a different cost than all its earlier purchases. */
 async function createDraft(quantity: number) {
   const { seller_sku } = (await openPlan("Weekend")).plan.items[0]!;
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
   const path = `/shipments/${id}`;
   const add = async (units: number) => {
-    const { items } = await fetchBody<ShipmentPlan>(`POST ${path}/items`, [{ seller_sku, quantity: units }]);
-    await fetchBody(`PATCH ${path}/items/${items[0]!.id}`, { unit_cost: "1234.5" });
+    const { items } = await fetchBody<ShipmentPlan>(`POST ${path}/items`, {
+      body: [{ seller_sku, quantity: units }],
+    });
+    await fetchBody(`PATCH ${path}/items/${items[0]!.id}`, { body: { unit_cost: "1234.5" } });
     return items[0]!.id;
   };
   const item = await add(quantity);
@@ -447,11 +450,7 @@ async function createDraft(quantity: number) {
 
 const enterPurchase = (seller_sku: string, units: number) =>
   fetchBody("POST /finance/cost-lots", {
-    seller_sku,
-    units,
-    unit_cost: "1234.5",
-    acquired_on: "2026-02-20",
-    supplier: "Depot",
+    body: { seller_sku, units, unit_cost: "1234.5", acquired_on: "2026-02-20", supplier: "Depot" },
   });
 
 test("doesn't add a purchase that was already entered in Inventory", async () => {
@@ -466,7 +465,7 @@ test("doesn't add a purchase that was already entered in Inventory", async () =>
 test("names the products without a cost when adding costs", async () => {
   const { plan, path } = await openPlan("Weekend");
   const [one, ...others] = plan.items;
-  await fetchBody(`PATCH ${path}/items/${one!.id}`, { unit_cost: "4.5" });
+  await fetchBody(`PATCH ${path}/items/${one!.id}`, { body: { unit_cost: "4.5" } });
   expect(await fetchBody(`POST ${path}/cost-lots`)).toMatchObject({
     created: 1,
     skipped: others.map(({ seller_sku }) => `${seller_sku} has no buy cost here`),
@@ -491,16 +490,13 @@ test.each([
   const { totalUnits } = getAccount(getWorkspace()).getStock(own);
   for (const units of bought)
     await fetchBody("POST /finance/cost-lots", {
-      seller_sku,
-      units: units || totalUnits,
-      unit_cost: "7.5",
-      acquired_on: "2026-03-10",
+      body: { seller_sku, units: units || totalUnits, unit_cost: "7.5", acquired_on: "2026-03-10" },
     });
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
-  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-    { seller_sku, quantity: sent || totalUnits },
-  ]);
-  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+    body: [{ seller_sku, quantity: sent || totalUnits }],
+  });
+  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "7.5" } });
   expect(await fetchBody(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
@@ -510,10 +506,10 @@ test("doesn't add the rest of a purchase again after its first part has shipped"
   getAccount(getWorkspace()).addLots([{ sku: seller_sku, day: getAccount(getWorkspace()).today, ...lot }]);
   const created = [];
   for (const _ of ["first", "second", "next purchase"]) {
-    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
+    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
     const products = [{ seller_sku, quantity: 12 }];
-    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, products);
-    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, { body: products });
+    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "7.5" } });
     const filed = await fetchBody<CostLotsResponse & { created: number }>(`POST /shipments/${id}/cost-lots`);
     created.push(filed.created);
     const claim = filed.plan.items[0]!.cost_lot_id;
@@ -529,11 +525,11 @@ test("adds a reorder even if it is as large as a purchase entered for older stoc
   const { totalUnits: units } = account.getStock(account.findSku(seller_sku)!);
   account.addLots([{ sku: seller_sku, day: account.today, units, landed: 750, extra: 0, supplier: null }]);
   const addReorder = async () => {
-    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
-    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-      { seller_sku, quantity: units },
-    ]);
-    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+      body: [{ seller_sku, quantity: units }],
+    });
+    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "9.5" } });
     return fetchBody(`POST /shipments/${id}/cost-lots`);
   };
   control.advance(15 * DAY);
@@ -556,10 +552,11 @@ test("adds reorders no matter what has arrived, sold or been lost since", async 
   // Leave out what shipped that day, because the costs may have been entered for those units.
   const sent = getAccount(getWorkspace()).consignments.flatMap((it) => (it.sent === day ? it.items : []));
   const others = stocked.filter((it) => !sent.some(({ sku }) => sku === it));
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
   const products = others.map(({ name: seller_sku }) => ({ seller_sku, quantity: 3 }));
-  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, products);
-  for (const item of items) await fetchBody(`PATCH /shipments/${id}/items/${item.id}`, { unit_cost: "9.5" });
+  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, { body: products });
+  for (const item of items)
+    await fetchBody(`PATCH /shipments/${id}/items/${item.id}`, { body: { unit_cost: "9.5" } });
   expect(await fetchBody(`GET /shipments/${id}/cost-lots`)).toMatchObject({ skipped: [] });
 });
 
@@ -568,11 +565,11 @@ test("adds a shipment's purchase even if buy costs were just entered for stock a
   const own = findSkuWithoutPurchases();
   const { totalUnits: units } = account.getStock(own);
   account.addLots([{ sku: own.name, day: account.today, units, landed: 750, extra: 0, supplier: null }]);
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
-  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-    { seller_sku: own.name, quantity: units - 1 },
-  ]);
-  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+    body: [{ seller_sku: own.name, quantity: units - 1 }],
+  });
+  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "9.5" } });
   expect(await fetchBody(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
 });
 
@@ -585,11 +582,11 @@ test("adds the purchase of a first FBA shipment even if earlier units were sold 
   for (let days = 0; days < 90 && account().findSku(offer.sku)!.available > 0; days++) control.advance(DAY);
   account().saveListing({ ...offer, channel: "FBA" });
 
-  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
-  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, [
-    { seller_sku: offer.sku, quantity: 2 },
-  ]);
-  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+  const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+  const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, {
+    body: [{ seller_sku: offer.sku, quantity: 2 }],
+  });
+  await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: { unit_cost: "9.5" } });
   expect(await fetchBody(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
 });
 
@@ -618,7 +615,7 @@ test("doesn't add a purchase again if it was entered after its goods had shipped
   const { path, plan } = await bookCarriers("SPD");
   const { id, seller_sku, quantity } = plan.items[0]!;
   control.advance(20 * DAY);
-  await fetchBody(`PATCH ${path}/items/${id}`, { unit_cost: "1234.5" });
+  await fetchBody(`PATCH ${path}/items/${id}`, { body: { unit_cost: "1234.5" } });
   await enterPurchase(seller_sku, quantity);
   const { plan: filed } = await fetchBody<CostLotsResponse>(`POST ${path}/cost-lots`);
   expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
@@ -626,19 +623,19 @@ test("doesn't add a purchase again if it was entered after its goods had shipped
 
 test("adds the next shipment's purchase even if the last one was dated after shipping", async () => {
   const offer = { asin: EXAMPLE_PRODUCT.asin, price: "14.99", mode: "submit" };
-  const { sku } = await fetchBody<ListingSubmission>("POST /listings/offers", offer);
+  const { sku } = await fetchBody<ListingSubmission>("POST /listings/offers", { body: offer });
   const [shipment] = getStoredPlans(getWorkspace()).get((await openPlan("Seasonal")).plan.id)!.shipments;
   for (const month of ["first", "second", "third"]) {
-    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", {});
+    const { id } = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
     const products = [{ seller_sku: sku, quantity: 5 }];
-    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, products);
+    const { items } = await fetchBody<ShipmentPlan>(`POST /shipments/${id}/items`, { body: products });
     const account = getAccount(getWorkspace());
     const invoiced = { unit_cost: "7", purchase_date: formatDay(account.today + 3) };
     const consignment_id = account.sendShipment([{ sku, units: 5 }]);
     account.recordArrival(consignment_id, [{ sku, units: 5 }], true);
     getStoredPlans(getWorkspace()).get(id)!.shipments = [{ ...shipment!, consignment_id }];
     control.advance(28 * DAY);
-    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, invoiced);
+    await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: invoiced });
     expect(await fetchBody(`POST /shipments/${id}/cost-lots`), month).toMatchObject({ created: 1 });
   }
 });
@@ -657,7 +654,7 @@ test("replaces a shipment's purchase with a later invoice, and restores it if th
   const { seller_sku: sku } = one;
   const rows = [`${sku},20,1234.5,2026-02-20,Depot`, `${sku},40,1234.5,2026-03-02,Outlet`];
   const invoices = new File([["sku,units,unit_cost,purchase_date,supplier", ...rows].join("\n")], "a.csv");
-  await fetchBody("POST /finance/cost-lots/import", invoices);
+  await fetchBody("POST /finance/cost-lots/import", { body: invoices });
   expect(one.getLotUnits()).toEqual([20, 40]);
   expect((await one.addCostLots()).cost_lot).toMatchObject({ status: "in_sync" });
   for (const { id, units } of await fetchBody<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`))
@@ -675,11 +672,11 @@ test.each([
   "records one purchase if a higher invoice is imported %s adding the shipment's costs, dated %s",
   async (order, day) => {
     const offer = { asin: EXAMPLE_PRODUCT.asin, price: "24.99", cost: "9.5", mode: "submit" };
-    const { sku, id } = await fetchBody<ListingSubmission>("POST /listings/offers", offer);
+    const { sku, id } = await fetchBody<ListingSubmission>("POST /listings/offers", { body: offer });
     await fetchBody(`POST /listings/submissions/${id}/check`);
     const other = await createDraft(20);
-    const plan = await fetchBody<ShipmentPlan>("POST /shipments", {});
-    await fetchBody(`POST /shipments/${plan.id}/items`, [{ seller_sku: sku, quantity: 20 }]);
+    const plan = await fetchBody<ShipmentPlan>("POST /shipments", { body: {} });
+    await fetchBody(`POST /shipments/${plan.id}/items`, { body: [{ seller_sku: sku, quantity: 20 }] });
     const addAllCostLots = async () => {
       await other.addCostLots();
       return fetchBody<CostLotsResponse>(`POST /shipments/${plan.id}/cost-lots`);
@@ -688,7 +685,7 @@ test.each([
     const invoice = new File([["sku,units,unit_cost,purchase_date", ...rows].join("\n")], "a.csv");
 
     if (order === "after") await addAllCostLots();
-    await fetchBody("POST /finance/cost-lots/import", invoice);
+    await fetchBody("POST /finance/cost-lots/import", { body: invoice });
     const { items } = (await addAllCostLots()).plan;
     const { lots } = getAccount(getWorkspace()).findSku(sku)!;
     expect(lots.map(({ units, landed }) => [units, landed])).toEqual([[20, 1020]]);
@@ -712,7 +709,7 @@ test.each([
   async (_, end) => {
     const opened = await openPlan("Best sellers");
     const { path, plan } = opened;
-    await fetchBody(`PATCH ${path}/items/${plan.items[0]!.id}`, { unit_cost: "4.5" });
+    await fetchBody(`PATCH ${path}/items/${plan.items[0]!.id}`, { body: { unit_cost: "4.5" } });
     const { items } = (await fetchBody<CostLotsResponse>(`POST ${path}/cost-lots`)).plan;
     const lot = () => getAccount(getWorkspace()).findLot(items[0]!.cost_lot_id!);
     expect(lot()).toBeDefined();
@@ -723,7 +720,7 @@ test.each([
 
 test("copies expiration dates only if the goods never shipped", async () => {
   const { path, plan, runStep } = await openPlan("Best sellers");
-  await fetchBody(`PATCH ${path}/items/${plan.items[0]!.id}`, { expiration: "2027-01-02" });
+  await fetchBody(`PATCH ${path}/items/${plan.items[0]!.id}`, { body: { expiration: "2027-01-02" } });
   const fetchCopiedExpiration = async () =>
     (await fetchBody<ShipmentPlan>(`POST ${path}/clone`)).items[0]!.expiration;
   expect(await fetchCopiedExpiration()).toBeNull();
@@ -734,17 +731,21 @@ test("copies expiration dates only if the goods never shipped", async () => {
 
 test("uses the buy cost and supplier of a new offer only in its first shipment", async () => {
   const { sku, id } = await fetchBody<ListingSubmission>("POST /listings/offers", {
-    asin: EXAMPLE_PRODUCT.asin,
-    price: "24.99",
-    cost: "9.5",
-    supplier: "Corner Shop",
-    mode: "submit",
+    body: {
+      asin: EXAMPLE_PRODUCT.asin,
+      price: "24.99",
+      cost: "9.5",
+      supplier: "Corner Shop",
+      mode: "submit",
+    },
   });
   await fetchBody(`POST /listings/submissions/${id}/check`);
   const fetchPurchaseInNewPlan = async () => {
-    const plan = await fetchBody<ShipmentPlan>("POST /shipments", { name: "First" });
+    const plan = await fetchBody<ShipmentPlan>("POST /shipments", { body: { name: "First" } });
     const items = [{ seller_sku: sku, quantity: 5 }];
-    const { items: added } = await fetchBody<ShipmentPlan>(`POST /shipments/${plan.id}/items`, items);
+    const { items: added } = await fetchBody<ShipmentPlan>(`POST /shipments/${plan.id}/items`, {
+      body: items,
+    });
     return [added[0]!.unit_cost, added[0]!.supplier_name];
   };
   expect(await fetchPurchaseInNewPlan()).toEqual(["9.5", "Corner Shop"]);
@@ -757,10 +758,10 @@ test("uses the buy cost and supplier of a new offer only in its first shipment",
 test("keeps prep types that were chosen without a category", async () => {
   const prep_types = ["ITEM_POLYBAGGING"];
   const offer = { asin: EXAMPLE_PRODUCT.asin, price: "24.99", prep_types, mode: "submit" };
-  const { sku, id } = await fetchBody<ListingSubmission>("POST /listings/offers", offer);
+  const { sku, id } = await fetchBody<ListingSubmission>("POST /listings/offers", { body: offer });
   await fetchBody(`POST /listings/submissions/${id}/check`);
-  const path = `/shipments/${(await fetchBody<ShipmentPlan>("POST /shipments", {})).id}`;
-  await fetchBody(`POST ${path}/items`, [{ seller_sku: sku, quantity: 5 }]);
+  const path = `/shipments/${(await fetchBody<ShipmentPlan>("POST /shipments", { body: {} })).id}`;
+  await fetchBody(`POST ${path}/items`, { body: [{ seller_sku: sku, quantity: 5 }] });
   const { plan } = await fetchBody<AmazonStepResponse>(`POST ${path}/amazon/prep-details`);
   expect(plan.items[0]!.prep).toEqual({ prepCategory: "UNKNOWN", prepTypes: prep_types });
 });
@@ -780,15 +781,17 @@ test("names each invalid freight field once, with the form's pallet numbers", as
   const { id } = (await openPlan("Seasonal")).plan;
   const pallet = { quantity: "1", length: "48", width: "40", height: "50", weight: "500", stackable: true };
   const { body } = await sendRequest(`POST /shipments/${id}/amazon/transport-options`, {
-    mode: "LTL",
-    ready_to_ship: "2026-03-02",
-    contact: null,
-    pallets: [
-      { ...pallet, quantity: "1.5" },
-      { ...pallet, weight: "1,200" },
-    ],
-    freight_class: null,
-    declared_value: "1.250",
+    body: {
+      mode: "LTL",
+      ready_to_ship: "2026-03-02",
+      contact: null,
+      pallets: [
+        { ...pallet, quantity: "1.5" },
+        { ...pallet, weight: "1,200" },
+      ],
+      freight_class: null,
+      declared_value: "1.250",
+    },
   });
   expect(body).toEqual({
     detail:

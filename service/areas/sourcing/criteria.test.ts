@@ -8,13 +8,16 @@ import { getMemberSettings } from "./criteria.ts";
 const { fetchBody, control, getWorkspace } = testService();
 const CRITERIA = "/settings/sourcing";
 const fetchCriteria = (as: "owner" | "analyst" = "analyst") =>
-  fetchBody<SourcingSettings>(`GET ${CRITERIA}`, undefined, { as });
+  fetchBody<SourcingSettings>(`GET ${CRITERIA}`, { as });
 const saveCriteria = async (changes: Partial<SourcingSettings>, scope = "personal") => {
   const as = scope === "personal" ? "analyst" : "owner";
-  await fetchBody(`PUT ${CRITERIA}?scope=${scope}`, { ...(await fetchCriteria(as)), ...changes }, { as });
+  await fetchBody(`PUT ${CRITERIA}?scope=${scope}`, {
+    body: { ...(await fetchCriteria(as)), ...changes },
+    as,
+  });
 };
 const hasPersonalCopy = async () =>
-  (await fetchBody<SourcingScope>(`GET ${CRITERIA}/scope`, undefined, { as: "analyst" })).personal;
+  (await fetchBody<SourcingScope>(`GET ${CRITERIA}/scope`, { as: "analyst" })).personal;
 
 test.each<Partial<SourcingSettings>>([
   { seller_history_days: 180 },
@@ -49,7 +52,7 @@ test("returns the same criteria object until they change, because lead figures a
   const member = { workspace: getWorkspace(), user: findUserByEmail(control.service, PEOPLE.owner.email)! };
   const before = getMemberSettings(member);
   expect(getMemberSettings(member)).toBe(before);
-  await fetchBody("PUT /settings/sourcing", { ...before, seller_history_days: 365 });
+  await fetchBody("PUT /settings/sourcing", { body: { ...before, seller_history_days: 365 } });
   expect(getMemberSettings(member)).toMatchObject({ seller_history_days: 365 });
   expect(getMemberSettings(member)).toBe(getMemberSettings(member));
 });

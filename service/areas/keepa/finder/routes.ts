@@ -35,12 +35,13 @@ function runSearch(context: Context): KeepaFinderResult {
   const products = allProducts.slice(page * perPage, (page + 1) * perPage);
   const detailedProducts = products.slice(0, MAX_BULK_ASINS);
   const purpose = "product_finder";
-  const finder = spendTokens(
-    context,
-    confirm,
-    { kind: "product_finder", keys: [key], tokens, purpose },
-    createRowsRead(detailedProducts, purpose),
-  );
+  const finder = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [
+      { kind: "product_finder", keys: [key], tokens, purpose },
+      createRowsRead(detailedProducts, purpose),
+    ],
+  });
 
   // The IP risk is only known for products whose details were read.
   const { rows, ip_filter } = filterByIpRisk(

@@ -38,7 +38,10 @@ export function analyzeProduct(context: Context, product: Product): KeepaProduct
   const { confirm, history_days, ip_brands } = context.parseQuery(analysisQuery);
   const summary = createKeepaRow(context, product);
   const offers = Math.min(MAX_OFFERS, summary.offers || 1);
-  const meta = spendTokens(context, confirm, ...createHistoryReads([product], offers, "product_analysis"));
+  const meta = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: createHistoryReads([product], offers, "product_analysis"),
+  });
 
   const days = getLastDays(context, product);
   const today = days.at(-1)!;

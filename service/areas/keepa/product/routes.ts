@@ -30,14 +30,20 @@ const createAsinListSchema = (min: number, max: number) =>
 function getProductRows(context: Context): KeepaRowList {
   const { asins, confirm } = context.parseBody(createAsinListSchema(1, MAX_BULK_ASINS));
   const products = [...new Set(asins)].flatMap((id) => context.world.findProduct(id) ?? []);
-  const meta = spendTokens(context, confirm, createRowsRead(products, "product_summary"));
+  const meta = spendTokens(context, {
+    isConfirmed: confirm,
+    reads: [createRowsRead(products, "product_summary")],
+  });
   return { rows: products.map((product) => createKeepaRow(context, product)), meta };
 }
 
 function compareProducts(context: Context): KeepaComparison {
   const { asins, confirm } = context.parseBody(createAsinListSchema(2, 10));
   const products = [...new Set(asins)].map((id) => requireProduct(context, id));
-  spendTokens(context, confirm, ...createHistoryReads(products, OFFERS_PER_PAGE, "compare"));
+  spendTokens(context, {
+    isConfirmed: confirm,
+    reads: createHistoryReads(products, OFFERS_PER_PAGE, "compare"),
+  });
   return {
     items: products.map((product) => ({
       summary: createKeepaRow(context, product),
@@ -71,7 +77,7 @@ const toKeepaOffer = ({ seller, fulfillment, price, stock }: Offer): KeepaOffer 
 
 function getOffers(member: ProductContext): KeepaOffersAnswer {
   const { product, count, confirm, reads } = parseOffersRequest(member);
-  spendTokens(member, confirm, ...reads);
+  spendTokens(member, { isConfirmed: confirm, reads });
   const offers = member.world.getOffers(product);
   return {
     offers: offers.slice(0, count).map(toKeepaOffer),

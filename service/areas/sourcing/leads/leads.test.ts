@@ -24,13 +24,13 @@ import { parseDescription } from "./parse-description.ts";
 const { fetchBody, sendRequest, control, getWorkspace, getWorld } = testService();
 const asin = "B0SB000001";
 const addLead = (more = {}) =>
-  fetchBody<LeadCreated>("POST /leads", { asin, acquisition_cost: "6.5", ...more });
+  fetchBody<LeadCreated>("POST /leads", { body: { asin, acquisition_cost: "6.5", ...more } });
 const fetchLeads = (query = "") => fetchBody<LeadListPage>(`GET /leads?limit=500&${query}`);
 
 const analyzeProduct = (product: string, body = {}, options = {}) =>
-  fetchBody<ProductAnalysis>(`POST /products/${product}/analyze`, body, options);
+  fetchBody<ProductAnalysis>(`POST /products/${product}/analyze`, { body, ...options });
 const changePrice = (path: string, sale_price: string | null) =>
-  fetchBody<Lead>(`PATCH ${path}/fields`, { sale_price });
+  fetchBody<Lead>(`PATCH ${path}/fields`, { body: { sale_price } });
 
 /** New leads, each with something that happens to its product later. */
 const LEAD_SCENARIOS: [lead: Partial<NewLead>, later?: (lead: Lead) => Promise<unknown>][] = [
@@ -67,7 +67,7 @@ test("a lead shows the same figures as its product's page and a comparison, what
     laterActions.push(() => runLater?.(lead));
   }
   const settings = await fetchBody<SourcingSettings>("GET /settings/sourcing");
-  await fetchBody("PUT /settings/sourcing", { ...settings, prep_cost: "1.25", excluded_brands });
+  await fetchBody("PUT /settings/sourcing", { body: { ...settings, prep_cost: "1.25", excluded_brands } });
   control.advance(20 * DAY);
   for (const runAction of laterActions) await runAction();
 
@@ -86,10 +86,9 @@ test("a lead shows the same figures as its product's page and a comparison, what
       Object.entries(enteredTerms).flatMap(([name, it]) => (it ? [[name, `${it}`]] : [])),
     );
     const comparisonInput = { asins: [lead.asin], ...terms };
-    const comparison = await fetchBody<{ items: ProductAnalysis[] }>(
-      "POST /products/compare",
-      comparisonInput,
-    );
+    const comparison = await fetchBody<{ items: ProductAnalysis[] }>("POST /products/compare", {
+      body: comparisonInput,
+    });
     const page = await fetchBody<ProductAnalysis>(`GET /products/${lead.asin}?${new URLSearchParams(terms)}`);
     const { refreshed_at, risk_flags } = lead;
     const { profit, roi_pct, max_cost, sale_price, eligibility, est_monthly_sales } = lead;
@@ -134,7 +133,7 @@ test("entering a price clears a lead's figures until any page analyzes its produ
 test("a product takes the cost entered in its lead, and other edits don't overwrite a colleague's cost", async () => {
   const { id } = await addLead();
   const edit = async (changes: LeadChanges) => {
-    await fetchBody(`PATCH /leads/${id}/fields`, changes);
+    await fetchBody(`PATCH /leads/${id}/fields`, { body: changes });
     return (await fetchBody<ProductAnalysis>(`GET /products/${asin}`)).quick_info.cost_price;
   };
   expect(await edit({ acquisition_cost: "18.5" })).toBe("18.50");
@@ -144,7 +143,9 @@ test("a product takes the cost entered in its lead, and other edits don't overwr
 });
 
 test("a Keepa research lead uses today's Keepa data, at any price", async () => {
-  const { id, profit } = await fetchBody<Lead>("POST /keepa/leads", { asin, acquisition_cost: "5" });
+  const { id, profit } = await fetchBody<Lead>("POST /keepa/leads", {
+    body: { asin, acquisition_cost: "5" },
+  });
   const path = `/keepa/leads/${id}`;
   expect(Number((await changePrice(path, "99")).profit)).toBeGreaterThan(Number(profit));
   expect(await changePrice(path, null)).toMatchObject({ profit, figures_stale: false });
@@ -185,7 +186,7 @@ test("counts and the average ROI cover all matching leads, and stage counts igno
 
 test("saving the same Keepa row twice creates one lead", async () => {
   const rows = [{ asin }, { asin }, { asin: "B0NOTHERE0" }];
-  expect(await fetchBody("POST /keepa/leads", { rows, tag: "storefront" })).toMatchObject({
+  expect(await fetchBody("POST /keepa/leads", { body: { rows, tag: "storefront" } })).toMatchObject({
     added: 1,
     skipped: 1,
     rejected: [{}],
@@ -194,11 +195,11 @@ test("saving the same Keepa row twice creates one lead", async () => {
 });
 
 test("renaming a tag changes it on both planes, and leads keep a deleted tag", async () => {
-  await fetchBody("POST /keepa/leads", { asin, tags: ["ask SUPPLIER"] });
+  await fetchBody("POST /keepa/leads", { body: { asin, tags: ["ask SUPPLIER"] } });
   const fetchTag = async (prefix: string) => (await fetchBody<LeadTag[]>(`GET ${prefix}/lead-tags`))[1]!;
   const before = [await fetchTag(""), await fetchTag("/keepa")];
   expect(before.every((tag) => tag.usage! > 0)).toBe(true);
-  await fetchBody(`PATCH /lead-tags/${before[0]!.id}`, { name: "Call" });
+  await fetchBody(`PATCH /lead-tags/${before[0]!.id}`, { body: { name: "Call" } });
   expect([await fetchTag(""), await fetchTag("/keepa")]).toEqual(
     before.map((tag) => ({ ...tag, name: "Call" })),
   );
@@ -210,30 +211,31 @@ test("renaming a tag updates the workflows and saved searches that filter by it,
   const [tag] = await fetchBody<[LeadTag]>("GET /lead-tags");
   const [{ id, trigger, actions }] = await fetchBody<[Workflow]>("GET /repricer/workflows");
   const tagged = { name: "Tagged", enabled: false, filters: { tags: [tag.name.toUpperCase(), "Other"] } };
-  await fetchBody(`PUT /repricer/workflows/${id}`, { ...tagged, trigger, actions });
+  await fetchBody(`PUT /repricer/workflows/${id}`, { body: { ...tagged, trigger, actions } });
   const search = { kind: "leads", name: "Mine", filters: { tag: tag.name, q: "" } };
-  await fetchBody("POST /saved-searches", search, { as: "analyst" });
-  await fetchBody(`PATCH /lead-tags/${tag.id}`, { name: "Call" });
+  await fetchBody("POST /saved-searches", { body: search, as: "analyst" });
+  await fetchBody(`PATCH /lead-tags/${tag.id}`, { body: { name: "Call" } });
   const [workflow] = await fetchBody<[Workflow]>("GET /repricer/workflows");
   expect(workflow.filters.tags).toEqual(["Call", "Other"]);
-  const saved = await fetchBody("GET /saved-searches?kind=leads", undefined, { as: "analyst" });
+  const saved = await fetchBody("GET /saved-searches?kind=leads", { as: "analyst" });
   expect(saved).toMatchObject([{ filters: { tag: "Call", q: "" } }]);
 });
 
 test("sending leads to a sheet again updates their rows, and counts deleted leads", async () => {
   const [{ id }] = await fetchBody<[SheetsTarget]>("GET /sheets/targets");
   const lead_ids = [(await addLead()).id, "gone"];
-  const send = () => fetchBody<SheetsSyncResult>(`POST /sheets/targets/${id}/sync-leads`, { lead_ids });
+  const send = () =>
+    fetchBody<SheetsSyncResult>(`POST /sheets/targets/${id}/sync-leads`, { body: { lead_ids } });
   expect(await send()).toMatchObject({ appended: 1, updated: 0, not_found: 1 });
   expect(await send()).toMatchObject({ appended: 0, updated: 1 });
-  expect((await sendRequest("GET /sheets/targets", undefined, { in: "quiet" })).status).toBe(424);
+  expect((await sendRequest("GET /sheets/targets", { in: "quiet" })).status).toBe(424);
 });
 
 test("a manually added product has no figures until the workspace analyzes it", async () => {
-  const { id } = await fetchBody<Watchlist>("POST /watchlists", { name: "New" });
-  const watch = () => fetchBody<WatchItem>(`POST /watchlists/${id}/items`, { asin });
+  const { id } = await fetchBody<Watchlist>("POST /watchlists", { body: { name: "New" } });
+  const watch = () => fetchBody<WatchItem>(`POST /watchlists/${id}/items`, { body: { asin } });
   expect(await watch()).toMatchObject({ price: null, title: expect.any(String), figures_source: null });
-  const { quick_info } = await fetchBody<ProductAnalysis>(`POST /products/${asin}/analyze`, {});
+  const { quick_info } = await fetchBody<ProductAnalysis>(`POST /products/${asin}/analyze`, { body: {} });
   expect(await watch()).toMatchObject({
     price: Number(quick_info.sale_price),
     figures_source: "amazon_spapi",
@@ -243,9 +245,9 @@ test("a manually added product has no figures until the workspace analyzes it", 
 test.each(["", "/keepa"])(
   "a list under %s/watchlists shows Amazon's latest eligibility result",
   async (plane) => {
-    await fetchBody("POST /products/eligibility/check", { asins: [asin] });
-    const { id } = await fetchBody<Watchlist>(`POST ${plane}/watchlists`, { name: "New" });
-    const watched = await fetchBody<WatchItem>(`POST ${plane}/watchlists/${id}/items`, { asin });
+    await fetchBody("POST /products/eligibility/check", { body: { asins: [asin] } });
+    const { id } = await fetchBody<Watchlist>(`POST ${plane}/watchlists`, { body: { name: "New" } });
+    const watched = await fetchBody<WatchItem>(`POST ${plane}/watchlists/${id}/items`, { body: { asin } });
     expect(watched.eligibility).toBe("eligible");
   },
 );
@@ -269,7 +271,7 @@ test("a watched product shows the market's last price change, even if nobody che
 
 test("refuses a formula that fetches external data", async () => {
   const sheets_formulas = [{ header: "A", template: '=importxml("x")' }];
-  expect((await sendRequest("PUT /settings/sourcing", { sheets_formulas })).status).toBe(422);
+  expect((await sendRequest("PUT /settings/sourcing", { body: { sheets_formulas } })).status).toBe(422);
 });
 
 test.each([
