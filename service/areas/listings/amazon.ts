@@ -54,24 +54,25 @@ export function findIssues(
     kind === "create_offer"
       ? toOptionalCents(payload.map_price)
       : (getAccount(workspace).findSku(sku)?.offer?.map ?? null);
-  const issues = [
-    (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
-    price > toWholeCents(product.basePrice) * MAX_PRICE_FACTOR && ISSUES.overpriced,
-    price < (minAdvertisedPrice ?? price) && ISSUES.belowMap,
-  ];
-  if (kind === "create_offer") {
-    const { getLiveResult, check } = createEligibilityChecker(workspace);
-    const eligibility = isResponseLost
-      ? getLiveResult(product.asin)
-      : check(product.asin, "New offer", { fresh: true });
-    issues.push(
-      ...getEligibilityIssues(eligibility),
-      ![null, GENERIC_TYPE, getProductType(product)].includes(payload.product_type) && ISSUES.otherType,
-      product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
-      payload.condition !== "new_new" && !payload.condition_note && ISSUES.noNote,
-    );
-  }
-  return issues.filter((issue) => !!issue);
+  const isBelowMin = min !== null && price < min;
+  const isAboveMax = max !== null && price > max;
+  const issues: ListingIssue[] = [];
+  if (isBelowMin || isAboveMax) issues.push(ISSUES.outsideLimits);
+  if (price > toWholeCents(product.basePrice) * MAX_PRICE_FACTOR) issues.push(ISSUES.overpriced);
+  if (minAdvertisedPrice !== null && price < minAdvertisedPrice) issues.push(ISSUES.belowMap);
+  if (kind !== "create_offer") return issues;
+
+  const { getLiveResult, check } = createEligibilityChecker(workspace);
+  const eligibility = isResponseLost
+    ? getLiveResult(product.asin)
+    : check(product.asin, "New offer", { fresh: true });
+  issues.push(...getEligibilityIssues(eligibility));
+  const { product_type, fulfillment, condition, condition_note } = payload;
+  const isGenericType = product_type === null || product_type === GENERIC_TYPE;
+  if (!isGenericType && product_type !== getProductType(product)) issues.push(ISSUES.otherType);
+  if (product.hazmat && fulfillment === "FBA") issues.push(ISSUES.hazmat);
+  if (condition !== "new_new" && !condition_note) issues.push(ISSUES.noNote);
+  return issues;
 }
 
 export type Sender = Pick<Context, "workspace" | "user" | "now">;

@@ -20,12 +20,18 @@ import { restoreAsin } from "#service/kernel/fields.ts";
 import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
-import { getCalendar } from "#service/shop/days.ts";
+import { type Day, getCalendar } from "#service/shop/days.ts";
 import { toWholeCents } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { formatCurrency } from "#shared/format.ts";
 import { calculateEconomics } from "../repricer/pricing/limits.ts";
-import { getFormatOrDefault, getFormats, getMissingFields, previewSku } from "./sku-formats.ts";
+import {
+  getFormatOrDefault,
+  getFormats,
+  getMissingFields,
+  previewSku,
+  type SkuFormat,
+} from "./sku-formats.ts";
 import { findSkuConflict, getTakenSkus } from "./submissions.ts";
 
 export interface BatchRow {
@@ -80,7 +86,8 @@ const toCode = (cell = "") =>
     .toUpperCase()
     .replace(/[\s-]+/g, "_");
 
-function createDraft(cells: Cells, errors: string[]): OfferDraft {
+/** Converts a row's cells to the values of the offer form. Also returns the errors that the form itself can't have. */
+function createDraft(cells: Cells): { draft: OfferDraft; errors: string[] } {
   const { condition: conditionText = "" } = cells;
   const condition = OFFER_CONDITIONS.find(({ value, label }) =>
     [value, label].map(toLetters).includes(toLetters(conditionText || "new")),
@@ -92,6 +99,7 @@ function createDraft(cells: Cells, errors: string[]): OfferDraft {
   const prep_category = toCode(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(toCode).filter(Boolean))];
 
+  const errors: string[] = [];
   if (/^B0EXAMPLE\d$/i.test(cells.asin ?? ""))
     errors.push("asin: This row is the example from the template.");
   if (!condition) errors.push(`condition: “${conditionText}” isn't one of Amazon's conditions.`);
@@ -103,7 +111,7 @@ function createDraft(cells: Cells, errors: string[]): OfferDraft {
     if (!PREP_TYPES.includes(type)) errors.push(`prep_types: “${type}” isn't an FBA prep type.`);
   if ((cells.condition_note?.length ?? 0) > 1000) errors.push("condition_note: At most 1,000 characters.");
 
-  return {
+  const draft: OfferDraft = {
     ...emptyOfferDraft(restoreAsin(cells.asin ?? "")),
     sku: cells.sku ?? "",
     condition: condition?.value ?? conditionText,
@@ -122,6 +130,7 @@ function createDraft(cells: Cells, errors: string[]): OfferDraft {
     prep_category,
     prep_types,
   };
+  return { draft, errors };
 }
 
 const NO_PRICES = { price: null, min_price: null, max_price: null, map_price: null };
@@ -142,7 +151,59 @@ export const getRowKey = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "na
 export const describeEarlierSend = (sku: string) =>
   `sku: This row was already sent from a file, as ${sku}. To change its price, go to Listings. A second offer needs its own SKU.`;
 
-const hasSingleUnits = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
+/** Finds the seller's own listings of the offer's product in this marketplace. */
+function findOwnListings(workspace: Workspace, { asin, condition, fulfillment }: OfferPayload) {
+  const ownSkus = getAccount(workspace)
+    .getSkusByAsin(asin)
+    .filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
+  const listedSkus = ownSkus.filter(isListed);
+  const sameConditionSkus = listedSkus.filter((it) => it.condition === condition);
+  const sameOffer = sameConditionSkus.find(({ channel }) => channel === fulfillment);
+  const closestListing = sameOffer ?? sameConditionSkus[0] ?? listedSkus[0];
+  const deletedListing = closestListing ? undefined : ownSkus.findLast(({ offer }) => offer?.removed);
+  return { sameOffer, closestListing, deletedListing };
+}
+
+/** Whether the row offers another used copy. Used copies that are sold one at a time can each have their own offer. */
+const isAnotherUsedCopy = ({ condition, quantity }: OfferPayload, { arrivals }: Sku) =>
+  condition !== "new_new" && quantity === 1 && arrivals.every(({ units }) => units === 1);
+
+/** Checks whether the format can create a SKU for the offer, and whether the offer lacks any details for it. */
+function checkFormat(
+  format: SkuFormat,
+  offer: OfferPayload,
+  today: Day,
+): { error?: string; warning?: string } {
+  const example = previewSku(format, offer, today);
+  if (example.error)
+    return { error: `template: This format can't create a valid SKU for this row. ${example.error}` };
+  const missingFields = getMissingFields(format, offer);
+  if (missingFields.length === 0) return {};
+  return {
+    warning: `No ${missingFields.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`,
+  };
+}
+
+function getCostWarnings(workspace: Workspace, offer: OfferPayload, cost: string): string[] {
+  const warnings: string[] = [];
+  const account = getAccount(workspace);
+  const sku = offer.sku ?? "";
+  const product = workspace.world.findProduct(offer.asin);
+  if (product) {
+    const costs = { buy: toWholeCents(cost), additional: getUsualExtraCost(workspace, sku) };
+    const { getProfit } = calculateEconomics(product, offer.fulfillment, costs);
+    const loss = -getProfit(toWholeCents(offer.min_price ?? offer.price));
+    const priceName = offer.min_price ? "min" : "price";
+    if (loss > 0)
+      warnings.push(
+        `A sale at the ${priceName} loses ${formatCurrency(loss / 100, workspace.marketplace.currency)}.`,
+      );
+  }
+  const existingSku = account.findSku(sku);
+  if (existingSku && account.countUnitsAtHome(existingSku) > 0)
+    warnings.push("Units you bought earlier and haven't listed keep their buy cost.");
+  return warnings;
+}
 
 /**
  * Checks the rows of a file. `sentSkus` contains the SKUs of rows that were sent from other files, keyed by the row's
@@ -156,10 +217,18 @@ export function checkRows(
   now: number,
 ): BatchRow[] {
   const account = getAccount(workspace);
-  const unavailableSkus = getTakenSkus(workspace);
+  const takenSkus = getTakenSkus(workspace);
   const defaultFormat = getFormatOrDefault(workspace, templateId);
+  const today = getCalendar(workspace).getDayAt(now);
   const rowBySku = new Map<string, number>();
   const rowByOffer = new Map<string, number>();
+
+  function findTypedSkuError(sku: string, asin: string): string | null {
+    const conflict = rowBySku.has(sku)
+      ? `Row ${rowBySku.get(sku)} has the same SKU.`
+      : findSkuConflict(workspace, sku, asin, takenSkus);
+    return conflict && `sku: ${conflict}`;
+  }
 
   return records.map(({ line: row, originalValues, values, error }) => {
     if (!values) {
@@ -169,14 +238,17 @@ export function checkRows(
       });
       return { row, offer, template: null, errors: [error], warnings: [], submission: null };
     }
-    const errors: string[] = [];
-    const warnings: string[] = [];
     const currentCondition = account.findSku(values.sku ?? "")?.condition;
-    const draft = createDraft({ ...values, condition: values.condition || currentCondition }, errors);
+    const { draft, errors: cellErrors } = createDraft({
+      ...values,
+      condition: values.condition || currentCondition,
+    });
     const fieldErrors = validateOfferDraft(draft);
-    errors.unshift(
+    const errors = [
       ...Object.entries(fieldErrors).map(([field, message]) => `${field.replace(/_days$/, "")}: ${message}`),
-    );
+      ...cellErrors,
+    ];
+    const warnings: string[] = [];
 
     const format = values.template
       ? getFormats(workspace).find(({ name }) => name.toLowerCase() === values.template?.toLowerCase())
@@ -184,77 +256,50 @@ export function checkRows(
     const offer = buildOfferPayload({ ...draft, template_id: format?.id || null });
     if (fieldErrors.quantity) offer.quantity = null;
     if (fieldErrors.handling_time_days) offer.handling_time_days = null;
-    const { sku, asin, condition } = offer;
     const namesTemplate = Boolean(values.template);
-    const duplicateSku = sentSkus.get(getRowKey({ offer, namesTemplate }) ?? "");
-    const ownSkus = account
-      .getSkusByAsin(asin)
-      .filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
-    const listedSkus = ownSkus.filter(isListed);
-    const sameConditionSkus = listedSkus.filter((it) => it.condition === condition);
-    const sameOffer = sameConditionSkus.find(({ channel }) => channel === offer.fulfillment);
-    const closestListing = sameOffer ?? sameConditionSkus[0] ?? listedSkus[0];
+    const { sameOffer, closestListing, deletedListing } = findOwnListings(workspace, offer);
 
-    if (sku) {
-      const conflict = rowBySku.has(sku)
-        ? `Row ${rowBySku.get(sku)} has the same SKU.`
-        : findSkuConflict(workspace, sku, asin, unavailableSkus);
-      if (conflict) errors.push(`sku: ${conflict}`);
-      else rowBySku.set(sku, row);
-    } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
-    else if (duplicateSku) errors.push(describeEarlierSend(duplicateSku));
-    // Used copies that are sold one at a time can each have their own offer.
-    else if (
-      sameOffer?.channel === "FBM" &&
-      !(condition !== "new_new" && offer.quantity === 1 && hasSingleUnits(sameOffer))
-    )
-      errors.push(
-        `sku: You already offer this as ${sameOffer.name}. An upload can't change an offer, and a second one needs its own SKU.`,
-      );
-    else if (errors.length === 0) {
-      const example = previewSku(format, offer, getCalendar(workspace).getDayAt(now));
-      const missingFields = getMissingFields(format, offer);
-      if (example.error)
-        errors.push(`template: This format can't create a valid SKU for this row. ${example.error}`);
-      else if (missingFields.length > 0)
-        warnings.push(
-          `No ${missingFields.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`,
+    if (offer.sku) {
+      const skuError = findTypedSkuError(offer.sku, offer.asin);
+      if (skuError) errors.push(skuError);
+      else rowBySku.set(offer.sku, row);
+    } else {
+      const duplicateSku = sentSkus.get(getRowKey({ offer, namesTemplate }) ?? "");
+      if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
+      else if (duplicateSku) errors.push(describeEarlierSend(duplicateSku));
+      else if (sameOffer?.channel === "FBM" && !isAnotherUsedCopy(offer, sameOffer))
+        errors.push(
+          `sku: You already offer this as ${sameOffer.name}. An upload can't change an offer, and a second one needs its own SKU.`,
         );
+      else if (errors.length === 0) {
+        const formatCheck = checkFormat(format, offer, today);
+        if (formatCheck.error) errors.push(formatCheck.error);
+        if (formatCheck.warning) warnings.push(formatCheck.warning);
+      }
     }
 
-    const deletedListing = !closestListing && ownSkus.findLast(({ offer }) => offer?.removed);
-    const duplicateRow = rowByOffer.get(`${asin} ${condition}`);
-    if (closestListing && errors.length === 0)
+    const isValid = errors.length === 0;
+    const offerKey = `${offer.asin} ${offer.condition}`;
+    const duplicateRow = rowByOffer.get(offerKey);
+    if (!duplicateRow && !fieldErrors.asin) rowByOffer.set(offerKey, row);
+    if (closestListing && isValid)
       warnings.push(
         `You already offer this ASIN as ${conditionLabel(closestListing.condition)} (${closestListing.name}). This row creates another SKU.`,
       );
     if (deletedListing) warnings.push(`You deleted your listing of this ASIN (${deletedListing.name}).`);
     if (duplicateRow) warnings.push(`Row ${duplicateRow} offers the same ASIN in the same condition.`);
-    else if (!fieldErrors.asin) rowByOffer.set(`${asin} ${condition}`, row);
-    const typedSku = sku ?? "";
-    const { currency } = workspace.marketplace;
     if (Number(offer.map_price) > Number(offer.price) && !fieldErrors.price)
-      warnings.push(`The price is below its MAP of ${formatCurrency(offer.map_price, currency)}.`);
-    const product = workspace.world.findProduct(asin);
-    if (product && offer.cost && errors.length === 0) {
-      const costs = { buy: toWholeCents(offer.cost), additional: getUsualExtraCost(workspace, typedSku) };
-      const { getProfit } = calculateEconomics(product, offer.fulfillment, costs);
-      const loss = -getProfit(toWholeCents(offer.min_price ?? offer.price));
-      const priceName = offer.min_price ? "min" : "price";
-      if (loss > 0)
-        warnings.push(`A sale at the ${priceName} loses ${formatCurrency(loss / 100, currency)}.`);
-    }
-    const existingSku = account.findSku(typedSku);
-    if (offer.cost && errors.length === 0 && existingSku && account.countUnitsAtHome(existingSku) > 0)
-      warnings.push("Units you bought earlier and haven't listed keep their buy cost.");
+      warnings.push(
+        `The price is below its MAP of ${formatCurrency(offer.map_price, workspace.marketplace.currency)}.`,
+      );
+    if (offer.cost && isValid) warnings.push(...getCostWarnings(workspace, offer, offer.cost));
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 
-    const template = typedSku ? null : format?.name || null;
     return {
       row,
       offer,
-      template,
+      template: offer.sku ? null : format?.name || null,
       namesTemplate,
       errors,
       warnings,

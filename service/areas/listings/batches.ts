@@ -30,6 +30,7 @@ export const getBatches = defineState("listings.batches", (workspace: Workspace)
     .filter((it) => it.kind === "create_offer")
     .filter((it) => it.batch_row);
   const sentAt = sentOffers[0]?.created_at;
+  if (!sentAt) return [];
   const rows = sentOffers.map(({ id, batch_row, payload }) => ({
     row: batch_row ?? 0,
     offer: { ...payload },
@@ -38,18 +39,16 @@ export const getBatches = defineState("listings.batches", (workspace: Workspace)
     warnings: [],
     submission: id,
   }));
-  return sentAt
-    ? [
-        {
-          id: createUuid(`first upload ${workspace.id}`),
-          filename: "wholesale-order.csv",
-          created_at: sentAt,
-          runs: 1,
-          last_run_at: sentAt,
-          rows,
-        },
-      ]
-    : [];
+  return [
+    {
+      id: createUuid(`first upload ${workspace.id}`),
+      filename: "wholesale-order.csv",
+      created_at: sentAt,
+      runs: 1,
+      last_run_at: sentAt,
+      rows,
+    },
+  ];
 });
 
 export const requireBatch = (workspace: Workspace, id: string) =>
@@ -95,15 +94,20 @@ function toRowRecord(
 
 /** Moves rows that need attention to the top. Smaller groups come first, so that larger ones don't hide them. */
 function sortRows(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Submission>): BatchRow[] {
-  const groups = Object.groupBy(rows, ({ errors, submission, relists }) => {
-    const status = submissions.get(submission ?? "")?.status;
-    if (errors.length > 0) return "refused";
+  const invalidRows: BatchRow[] = [];
+  const unresolvedRows: BatchRow[] = [];
+  const relistingRows: BatchRow[] = [];
+  const otherRows: BatchRow[] = [];
+  for (const row of rows) {
+    const status = submissions.get(row.submission ?? "")?.status;
+    if (row.errors.length > 0) invalidRows.push(row);
     // Rows that failed or weren't sent stay in place, because one click retries them all.
-    if (status === "needs_attention" || status === "unknown") return "open";
-    return relists ? "again" : "new";
-  });
-  const { refused = [], open = [], again = [] } = groups;
-  return [...new Set([...sortBy([refused, open, again], ({ length }) => length).flat(), ...rows])];
+    else if (status === "needs_attention" || status === "unknown") unresolvedRows.push(row);
+    else if (row.relists) relistingRows.push(row);
+    else otherRows.push(row);
+  }
+  const groups = sortBy([invalidRows, unresolvedRows, relistingRows], ({ length }) => length);
+  return [...groups.flat(), ...otherRows];
 }
 
 export function toBatchRecord(workspace: Workspace, batch: Batch): ListingBatch {
@@ -138,42 +142,49 @@ export function toBatchRecord(workspace: Workspace, batch: Batch): ListingBatch 
  */
 export function getSentSkus(workspace: Workspace, excludedBatch?: Batch): Map<string, string> {
   const submissions = getSubmissions(workspace);
-  const rows = getBatches(workspace).flatMap((batch) => (batch === excludedBatch ? [] : batch.rows));
-  return new Map(
-    rows.flatMap((row) => {
-      const [rowKey, submission] = [getRowKey(row), submissions.get(row.submission ?? "")];
-      return rowKey && submission && isOffered(workspace, submission)
-        ? [[rowKey, submission.sku] as const]
-        : [];
-    }),
-  );
+  const sentSkus = new Map<string, string>();
+  for (const batch of getBatches(workspace)) {
+    if (batch === excludedBatch) continue;
+    for (const row of batch.rows) {
+      const rowKey = getRowKey(row);
+      const submission = submissions.get(row.submission ?? "");
+      if (rowKey && submission && isOffered(workspace, submission)) sentSkus.set(rowKey, submission.sku);
+    }
+  }
+  return sentSkus;
+}
+
+/** Returns the valid rows that haven't been sent yet, or those that failed. */
+function getDueRows(workspace: Workspace, batch: Batch, rowsToSend: "new" | "failed"): BatchRow[] {
+  const submissions = getSubmissions(workspace);
+  return batch.rows.filter((row) => {
+    if (row.errors.length > 0) return false;
+    const submission = submissions.get(row.submission ?? "");
+    if (rowsToSend === "new") return !submission;
+    return submission?.status === "failed" || submission?.status === "not_sent";
+  });
 }
 
 /** Sends new valid rows, or retries failed ones, in order. Stops if Amazon throttles a request or denies access. */
 export function runBatch(sender: Sender, batch: Batch, rowsToSend: "new" | "failed"): void {
   const { workspace, now } = sender;
   const submissions = getSubmissions(workspace);
-  // Skip rows that were sent from another file since this one was uploaded.
+  const dueRows = getDueRows(workspace, batch, rowsToSend);
+  // Reject rows that were sent from another file since this one was uploaded.
   const sentSkus = getSentSkus(workspace, batch);
-  const dueRows = batch.rows.filter((row) => {
-    const previousSubmission = submissions.get(row.submission ?? "");
-    const isDue =
-      rowsToSend === "new"
-        ? !previousSubmission
-        : previousSubmission?.status === "failed" || previousSubmission?.status === "not_sent";
-    if (!isDue || row.errors.length > 0) return false;
+  for (const row of dueRows) {
     const duplicateSku = sentSkus.get(getRowKey(row) ?? "");
     if (duplicateSku) row.errors.push(describeEarlierSend(duplicateSku));
-    return row.errors.length === 0;
-  });
-  if (dueRows.length === 0) return;
+  }
+  const validRows = dueRows.filter(({ errors }) => errors.length === 0);
+  if (validRows.length === 0) return;
   batch.runs++;
   batch.last_run_at = toIsoString(now);
 
   const usedSkus = getUsedSkus(workspace);
   for (const { offer } of batch.rows) if (offer.sku) usedSkus.add(offer.sku);
   let isStopped = false;
-  for (const row of dueRows) {
+  for (const row of validRows) {
     const submission =
       submissions.get(row.submission ?? "") ??
       addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");

@@ -1,10 +1,10 @@
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import { buildOfferPayload, emptyOfferDraft } from "#features/listings/offer-draft.ts";
 import { DAY, HOUR, MINUTE, toIsoString } from "#service/kernel/clock.ts";
-import { createRandom } from "#service/kernel/random.ts";
+import { createRandom, type Random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
-import { getCalendar } from "#service/shop/days.ts";
+import { type Day, getCalendar } from "#service/shop/days.ts";
 import { centsToAmount } from "#service/shop/money.ts";
 import { isListed, type ListedSku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
@@ -21,84 +21,86 @@ const THROTTLED = {
   message: "Amazon is busy. Try again in a moment.",
 };
 
-/** The offers and price changes that led to the account's newest listings, plus some offers that weren't accepted. */
-export function createSampleSubmissions(workspace: Workspace): Submission[] {
-  if (!hasListingHistory(workspace)) return [];
-  const { world, clock } = workspace;
-  const account = getAccount(workspace);
-  const rng = createRandom(`submissions ${workspace.sample}`);
-  const now = clock.now();
-  const count = world.size === "large" ? 120 : 28;
+interface SampleContext {
+  workspace: Workspace;
+  rng: Random;
+  now: number;
+}
 
-  const createSample = (
-    sku: string,
-    product: Product,
-    fulfillment: Submission["fulfillment"],
-    request: AmazonRequest,
-    createdAt: number,
-  ) =>
-    createSubmission(
-      rng.uuid(),
-      { sku, asin: product.asin, fulfillment, product_type: getProductType(product) },
-      request,
-      createdAt,
-    );
-  const markAsSent = (
-    submission: Submission,
-    outcome: Partial<Omit<Submission, keyof AmazonRequest>>,
-  ): Submission => ({
-    ...submission,
-    submitted_at: submission.created_at,
-    submission_id: outcome.amazon_status ? rng.text(32, "0123456789abcdef") : null,
-    ...outcome,
-  });
-  const createOfferRequest = (product: Product, terms: Partial<OfferPayload>): AmazonRequest => ({
-    kind: "create_offer",
-    payload: {
-      ...buildOfferPayload(emptyOfferDraft(product.asin)),
-      price: product.basePrice.toFixed(2),
-      ...terms,
-    },
-  });
-  const createPriceChange = (
-    { name, product, channel, offer, marketplace }: ListedSku,
-    createdAt: number,
-  ): Submission => ({
-    ...createSample(
-      name,
-      product!,
-      channel,
-      {
-        kind: "price",
-        payload: {
-          price: centsToAmount(offer.price),
-          min_price: centsToAmount(offer.min),
-          max_price: centsToAmount(offer.max),
-        },
-      },
-      createdAt,
-    ),
-    currency: marketplace.currency,
-  });
+const createOfferRequest = (product: Product, terms: Partial<OfferPayload>): AmazonRequest => ({
+  kind: "create_offer",
+  payload: {
+    ...buildOfferPayload(emptyOfferDraft(product.asin)),
+    price: product.basePrice.toFixed(2),
+    ...terms,
+  },
+});
 
-  function markAsCompleted(submission: Submission): Submission {
-    const completedAt = toIsoString(Date.parse(submission.created_at!) + 20 * MINUTE);
-    return markAsSent(submission, {
-      status: "completed",
-      amazon_status: "ACCEPTED",
-      checked_at: completedAt,
-      completed_at: completedAt,
-      updated_at: completedAt,
-      listing_statuses: ["BUYABLE", "DISCOVERABLE"],
-    });
-  }
-  const pickTime = (day: number) =>
-    Math.min(
-      now - DAY - rng.int(0, 6 * 24) * HOUR,
-      getCalendar(workspace).startOf(day) + rng.int(8 * 60, 18 * 60) * MINUTE,
-    );
-  const listedSkus = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
-  const offers = listedSkus
+const createSample = (
+  rng: Random,
+  { sku, product, fulfillment }: Pick<Submission, "sku" | "fulfillment"> & { product: Product },
+  request: AmazonRequest,
+  createdAt: number,
+): Submission =>
+  createSubmission(
+    rng.uuid(),
+    { sku, asin: product.asin, fulfillment, product_type: getProductType(product) },
+    request,
+    createdAt,
+  );
+
+function createPriceChange(
+  rng: Random,
+  { name, product, channel, offer, marketplace }: ListedSku,
+  createdAt: number,
+): Submission {
+  const payload = {
+    price: centsToAmount(offer.price),
+    min_price: centsToAmount(offer.min),
+    max_price: centsToAmount(offer.max),
+  };
+  const details = { sku: name, product: product!, fulfillment: channel };
+  const submission = createSample(rng, details, { kind: "price", payload }, createdAt);
+  return { ...submission, currency: marketplace.currency };
+}
+
+const markAsSent = (
+  rng: Random,
+  submission: Submission,
+  outcome: Partial<Omit<Submission, keyof AmazonRequest>>,
+): Submission => ({
+  ...submission,
+  submitted_at: submission.created_at,
+  submission_id: outcome.amazon_status ? rng.text(32, "0123456789abcdef") : null,
+  ...outcome,
+});
+
+function markAsCompleted(rng: Random, submission: Submission): Submission {
+  const completedAt = toIsoString(Date.parse(submission.created_at!) + 20 * MINUTE);
+  return markAsSent(rng, submission, {
+    status: "completed",
+    amazon_status: "ACCEPTED",
+    checked_at: completedAt,
+    completed_at: completedAt,
+    updated_at: completedAt,
+    listing_statuses: ["BUYABLE", "DISCOVERABLE"],
+  });
+}
+
+/** Picks a time during working hours on this day, but at least a day ago. */
+const pickTime = ({ workspace, rng, now }: SampleContext, day: Day) =>
+  Math.min(
+    now - DAY - rng.int(0, 6 * 24) * HOUR,
+    getCalendar(workspace).startOf(day) + rng.int(8 * 60, 18 * 60) * MINUTE,
+  );
+
+/** Creates the offers that led to the newest listings. */
+const createCompletedOffers = (
+  context: SampleContext,
+  listedSkus: readonly ListedSku[],
+  count: number,
+): Submission[] =>
+  listedSkus
     .toSorted((a, b) => b.offer.listed - a.offer.listed)
     .slice(0, count)
     .map(({ name, product, channel, condition, offer, arrivals }) => {
@@ -110,46 +112,63 @@ export function createSampleSubmissions(workspace: Workspace): Submission[] {
         price: centsToAmount(offer.price),
         ...shipping,
       });
-      return markAsCompleted(createSample(name, product!, channel, request, pickTime(offer.listed)));
+      const details = { sku: name, product: product!, fulfillment: channel };
+      const createdAt = pickTime(context, offer.listed);
+      return markAsCompleted(context.rng, createSample(context.rng, details, request, createdAt));
     });
+
+/** Creates completed price changes, a pending one, and one that Amazon never responded to. */
+function createPriceChanges(
+  context: SampleContext,
+  listedSkus: readonly ListedSku[],
+  count: number,
+): Submission[] {
+  const { workspace, rng, now } = context;
   const [pendingSku, unresolvedSku, ...completedSkus] = rng.sample(listedSkus, count);
   const priceChanges = completedSkus.map((sku) =>
-    markAsCompleted(createPriceChange(sku, pickTime(sku.offer.changed))),
+    markAsCompleted(rng, createPriceChange(rng, sku, pickTime(context, sku.offer.changed))),
   );
   if (pendingSku && unresolvedSku) {
     priceChanges.push(
-      markAsSent(createPriceChange(pendingSku, now - 40 * MINUTE), {
+      markAsSent(rng, createPriceChange(rng, pendingSku, now - 40 * MINUTE), {
         status: "processing",
         amazon_status: "ACCEPTED",
       }),
-      markAsSent(createPriceChange(unresolvedSku, now - 2 * HOUR), { status: "unknown" }),
+      markAsSent(rng, createPriceChange(rng, unresolvedSku, now - 2 * HOUR), { status: "unknown" }),
     );
     updateListingNotes(workspace, unresolvedSku.name, { awaits: "change" });
   }
+  return priceChanges;
+}
 
+/** Creates offers that aren't listed: drafts, rejected offers, and an upload that stopped at its first row. */
+function createUnlistedOffers({ workspace, rng, now }: SampleContext): Submission[] {
+  const account = getAccount(workspace);
   const candidates = rng
-    .sample(world.products.slice(1), 200)
+    .sample(workspace.world.products.slice(1), 200)
     .filter(({ asin }) => account.getSkusByAsin(asin).length === 0);
   const { getLiveResult } = createEligibilityChecker(workspace);
   const filterByStatus = (status: string) =>
     candidates.filter(({ asin }) => toEligibilityStatus(getLiveResult(asin)) === status);
+
   let skuNumber = 110;
   const createOffer = (product: Product, age: number) => {
     const sku = `${product.asin}-NEW-0${skuNumber++}`;
-    return createSample(sku, product, "FBA", createOfferRequest(product, { sku }), now - age);
+    const request = createOfferRequest(product, { sku });
+    return createSample(rng, { sku, product, fulfillment: "FBA" }, request, now - age);
   };
   const eligibleProducts = filterByStatus("eligible");
   const drafts = eligibleProducts.slice(0, 4).map((product) => createOffer(product, rng.int(1, 60) * HOUR));
   const rejectedOffers = filterByStatus("restricted")
     .slice(0, 2)
     .map((product) =>
-      markAsSent(createOffer(product, rng.int(4, 40) * HOUR), {
+      markAsSent(rng, createOffer(product, rng.int(4, 40) * HOUR), {
         status: "needs_attention",
         amazon_status: "INVALID",
         issues: getEligibilityIssues(getLiveResult(product.asin)),
       }),
     );
-  // An upload that stopped because Amazon throttled its first row.
+  // Amazon throttled the first row of this upload, so the others weren't sent.
   const unsentRows = eligibleProducts.slice(4, 9).map(
     (product, i): Submission => ({
       ...createOffer(product, 26 * HOUR),
@@ -157,6 +176,21 @@ export function createSampleSubmissions(workspace: Workspace): Submission[] {
       ...(i === 0 ? { status: "failed", error: THROTTLED } : { status: "not_sent" }),
     }),
   );
+  return [...drafts, ...rejectedOffers, ...unsentRows];
+}
 
-  return [...offers, ...priceChanges, ...drafts, ...rejectedOffers, ...unsentRows];
+/** The offers and price changes that led to the account's newest listings, plus some offers that weren't accepted. */
+export function createSampleSubmissions(workspace: Workspace): Submission[] {
+  if (!hasListingHistory(workspace)) return [];
+  const rng = createRandom(`submissions ${workspace.sample}`);
+  const context = { workspace, rng, now: workspace.clock.now() };
+  const count = workspace.world.size === "large" ? 120 : 28;
+  const listedSkus = getAccount(workspace)
+    .skus.filter(isListed)
+    .filter(({ product, story }) => product && !story);
+  return [
+    ...createCompletedOffers(context, listedSkus, count),
+    ...createPriceChanges(context, listedSkus, count),
+    ...createUnlistedOffers(context),
+  ];
 }

@@ -14,7 +14,7 @@ import { centsToAmount, toWholeCents } from "#service/shop/money.ts";
 import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { hasListingHistory } from "./listings.ts";
 
-type SkuFormat = Omit<SkuTemplate, "example">;
+export type SkuFormat = Omit<SkuTemplate, "example">;
 type SkuValues = Pick<OfferPayload, "asin" | "condition" | "fulfillment" | "cost" | "supplier">;
 
 const SAMPLE_FORMATS = [

@@ -274,12 +274,10 @@ function recordResponse(
 
 /** Sends a single submission. The switch `listings.lost_as` decides whether a lost response is reported as an error. */
 export function sendSingleSubmission(sender: Sender, submission: Submission): Submission {
-  const isNew = !isWithAmazon(submission);
-  if (
-    sendSubmission(sender, submission).status === "unknown" &&
-    isNew &&
-    getLostResponseMode(sender.workspace) === "error"
-  )
+  const wasWithAmazon = isWithAmazon(submission);
+  sendSubmission(sender, submission);
+  const isResponseLost = !wasWithAmazon && submission.status === "unknown";
+  if (isResponseLost && getLostResponseMode(sender.workspace) === "error")
     rejectRequest(502, {
       code: "outcome_unknown",
       reason: "Amazon's answer never arrived.",
