@@ -46,7 +46,7 @@ function toOfferResponse({ seller, fulfillment, price, buyBox }: Offer): Competi
 function getFeaturedHistory(workspace: Workspace, product: Product): FeaturedObservation[] {
   const times = new Set(
     getObservations(workspace)
-      .of(product.asin)
+      .getByAsin(product.asin)
       .map(({ at }) => at),
   );
   return Array.from(times, (at) => {

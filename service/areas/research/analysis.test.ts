@@ -41,7 +41,7 @@ test("an analysis is recorded, checks eligibility, and saves the cost for the ne
   await analyze(EXAMPLE_PRODUCT.asin, { cost: "4" });
   const { quick_info, offers } = await analyze(EXAMPLE_PRODUCT.asin, { cost: null });
   expect(quick_info.cost_price).toBe("4");
-  expect(getObservations(getWorkspace()).of(EXAMPLE_PRODUCT.asin, "analysis")).toHaveLength(2);
+  expect(getObservations(getWorkspace()).getByAsin(EXAMPLE_PRODUCT.asin, "analysis")).toHaveLength(2);
   expect(await fetchBody(`GET ${PRODUCT_PATH}/eligibility-history`)).toHaveLength(checks + 2);
 
   const { series } = await fetchBody<ProductHistory>(`GET ${PRODUCT_PATH}/history?days=30`);

@@ -2,6 +2,7 @@ import { Decimal } from "decimal.js";
 import { z } from "zod";
 import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { FeeComponent, ProductAnalysis } from "#core/api/records/research.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { createEligibilityChecker, toEligibilityStatus } from "#service/areas/eligibility/eligibility.ts";
 import { PRODUCT_ANALYSIS } from "#service/areas/eligibility/past.ts";
 import { getRiskSections } from "#service/areas/keepa/product/risk-sections.ts";
@@ -154,12 +155,63 @@ function buildFees(
   };
 }
 
+/** Why the opportunity score is withheld, by the missing input. */
 const WITHHELD_REASONS = [
   ["sale_price", "needs_price"],
   ["referral_fee", "needs_fees"],
   ["fulfillment_fee", "needs_fees"],
   ["acquisition_cost", "needs_cost"],
 ] as const;
+
+/** Returns warnings about the price that the profit is calculated with. */
+function getPriceWarnings(
+  { marketplace }: Workspace,
+  { analysis_condition }: SourcingSettings,
+  { price }: SaleTerms,
+): string[] {
+  const warnings: string[] = [];
+  if (analysis_condition === "used" && price === null)
+    warnings.push("Nobody is selling a used one right now, so there's no price to calculate with.");
+  if (marketplace.id !== US_MARKETPLACE.id)
+    warnings.push(
+      `These prices and fees are for ${US_MARKETPLACE.name}, in dollars. You sell on ${marketplace.name}.`,
+    );
+  return warnings;
+}
+
+function getFeesError(product: Product, quote: FeeQuote | null): string | null {
+  if (quote) return null;
+  if (getSimulatedFault(product) === "no-fees")
+    return "Amazon has no size or weight for this product, so it can't quote fees.";
+  return "Nobody is selling this product, so there's no price to quote fees for. Enter a sale price.";
+}
+
+/** Returns what Amazon showed at the time of the analysis, and its fees for these terms. */
+function getFindings(
+  workspace: Workspace,
+  product: Product,
+  { at, quote }: SavedAnalysis,
+  { terms, profit, isUsed }: { terms: SaleTerms; profit: ProfitResult; isUsed: boolean },
+) {
+  const hasOffers = getSimulatedFault(product) !== "no-offers";
+  const [length_in, width_in, height_in] = product.dimensions;
+  return {
+    eligibility: {
+      ...createEligibilityChecker(workspace).getProductEligibility(product.asin),
+      ...(isUsed && { condition: "used_good" }),
+    },
+    offers: hasOffers ? getProductOffers(workspace, product, at, isUsed) : null,
+    offers_error: hasOffers ? null : "Amazon didn't return the offers for this listing.",
+    fees: quote && { ...buildFees(quote, terms, profit), provenance: createProvenance(workspace, at) },
+    fees_error: getFeesError(product, quote),
+    catalog: {
+      ...toCatalogItem(workspace, product, at),
+      parent_asin: null,
+      variation_attributes: { ...(product.color && { color: product.color }), size: product.size },
+      dimensions: { length_in, width_in, height_in, weight_lb: product.weight },
+    },
+  };
+}
 
 function buildAnalysis(
   member: Member,
@@ -176,38 +228,10 @@ function buildAnalysis(
   const defaultPrice = getDefaultPrice(world, product, criteria, at);
   const terms = getSaleTerms(member, product, savedAnalysis, overrides);
   const profit = getProductProfit(product, criteria, terms, quote);
-  const provenance = createProvenance(workspace, at);
-  const estimate = estimateSales(workspace, product, at);
-  const hasOffers = getSimulatedFault(product) !== "no-offers";
-  const [length_in, width_in, height_in] = product.dimensions;
+  profit.warnings.push(...getPriceWarnings(workspace, criteria, terms));
   const isUsed = criteria.analysis_condition === "used";
-  if (isUsed && terms.price === null)
-    profit.warnings.push("Nobody is selling a used one right now, so there's no price to calculate with.");
-  if (workspace.marketplace.id !== US_MARKETPLACE.id)
-    profit.warnings.push(
-      `These prices and fees are for ${US_MARKETPLACE.name}, in dollars. You sell on ${workspace.marketplace.name}.`,
-    );
-
-  const findings = {
-    eligibility: {
-      ...createEligibilityChecker(workspace).getProductEligibility(asin),
-      ...(isUsed && { condition: "used_good" }),
-    },
-    offers: hasOffers ? getProductOffers(workspace, product, at, isUsed) : null,
-    offers_error: hasOffers ? null : "Amazon didn't return the offers for this listing.",
-    fees: quote && { ...buildFees(quote, terms, profit), provenance },
-    fees_error: quote
-      ? null
-      : getSimulatedFault(product) === "no-fees"
-        ? "Amazon has no size or weight for this product, so it can't quote fees."
-        : "Nobody is selling this product, so there's no price to quote fees for. Enter a sale price.",
-    catalog: {
-      ...toCatalogItem(workspace, product, at),
-      parent_asin: null,
-      variation_attributes: { ...(product.color && { color: product.color }), size: product.size },
-      dimensions: { length_in, width_in, height_in, weight_lb: product.weight },
-    },
-  };
+  const findings = getFindings(workspace, product, savedAnalysis, { terms, profit, isUsed });
+  const estimate = estimateSales(workspace, product, at);
   const eligibility = toEligibilityStatus(createEligibilityChecker(workspace).getStoredResult(asin));
   const scoringInput = {
     product,
@@ -248,7 +272,7 @@ function buildAnalysis(
     },
     profit,
     fees_current: Number(quote?.price) === Number(terms.price),
-    bsr: { value: rank, provenance },
+    bsr: { value: rank, provenance: createProvenance(workspace, at) },
     checks: buildChecks(product, findings),
     risk_flags: findRiskFlags(world, scoringInput),
     risk_analysis: hasHistory ? riskSections : { ip: riskSections.ip },

@@ -17,7 +17,7 @@ function getRecordedDays(workspace: Workspace, product: Product, days: number): 
   if (getSimulatedFault(product) === "no-history") return [];
   if (workspace.hasKeepa) return getLastDays(reader, product, days);
   const lookupDays = getObservations(workspace)
-    .of(product.asin)
+    .getByAsin(product.asin)
     .map(({ at }) => toUtcDay(at));
   return [...new Set(lookupDays)]
     .filter((day) => day > toUtcDay(reader.now) - days)
@@ -27,14 +27,29 @@ function getRecordedDays(workspace: Workspace, product: Product, days: number): 
 /**
  * Returns each change of a figure, and its last value. With `showsGaps`, null marks the start of each gap in the days.
  */
-const getChanges = (days: Day[], showsGaps: boolean, getValue: (day: Day) => number | null): HistoryPoint[] =>
-  days
-    .flatMap((day, i) => {
-      const point = { t: toIsoString(day.dayNumber * DAY), v: getValue(day) };
-      const isBeforeGap = showsGaps && (days[i + 1]?.dayNumber ?? 0) > day.dayNumber + 1;
-      return isBeforeGap ? [point, { t: toIsoString((day.dayNumber + 1) * DAY), v: null }] : point;
-    })
-    .filter(({ v }, i, all) => i === all.length - 1 || v !== all[i - 1]?.v);
+function getChanges(days: Day[], showsGaps: boolean, getValue: (day: Day) => number | null): HistoryPoint[] {
+  const points: HistoryPoint[] = [];
+  for (const [i, day] of days.entries()) {
+    points.push({ t: toIsoString(day.dayNumber * DAY), v: getValue(day) });
+    const nextDay = days[i + 1];
+    if (showsGaps && nextDay && nextDay.dayNumber > day.dayNumber + 1)
+      points.push({ t: toIsoString((day.dayNumber + 1) * DAY), v: null });
+  }
+  return points.filter(({ v }, i) => i === points.length - 1 || v !== points[i - 1]?.v);
+}
+
+const RANK_HISTORY_METHOD = {
+  method: "rank_history",
+  rangeFactor: 1.25,
+  confidence: "medium",
+  note: "Estimated from changes in the sales rank.",
+} as const;
+const CURRENT_RANK_METHOD = {
+  method: "rank_curve",
+  rangeFactor: 2,
+  confidence: "low",
+  note: "Estimated from the current sales rank only.",
+} as const;
 
 export function estimateSales(workspace: Workspace, product: Product, at: number): SalesEstimate {
   const provenance = createProvenance(workspace, at);
@@ -49,9 +64,9 @@ export function estimateSales(workspace: Workspace, product: Product, at: number
     };
   }
   const units = workspace.world.getMarket(product, at).monthlySales;
-  const [method, rangeFactor, confidence, note] = workspace.hasKeepa
-    ? (["rank_history", 1.25, "medium", "Estimated from changes in the sales rank."] as const)
-    : (["rank_curve", 2, "low", "Estimated from the current sales rank only."] as const);
+  const { method, rangeFactor, confidence, note } = workspace.hasKeepa
+    ? RANK_HISTORY_METHOD
+    : CURRENT_RANK_METHOD;
   return {
     method,
     monthly_units: units,

@@ -35,7 +35,7 @@ const getNotes = defineState("research.notes", (workspace: Workspace): Note[] =>
     hasPermission({ role }, "work") ? id : [],
   );
   return observations.getProducts("analysis").flatMap(({ asin }) => {
-    const firstObservedAt = observations.of(asin)[0]!.at;
+    const firstObservedAt = observations.getByAsin(asin)[0]!.at;
     // A product that was just analyzed can't have older notes.
     const count = firstObservedAt < workspace.clock.now() - DAY ? rng.pick([0, 0, 1, 1, 3]) : 0;
     return rng.sample(SAMPLE_NOTES, count).map(([body, tags]) => ({

@@ -69,16 +69,16 @@ const getSeededObservations = defineCache((workspace: Workspace) => {
 });
 
 export const getSeededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
-  (getSeededObservations(workspace).get(asin) ?? []).flatMap(({ source, at }) =>
-    source === "analysis" ? at : [],
-  );
+  (getSeededObservations(workspace).get(asin) ?? [])
+    .filter(({ source }) => source === "analysis")
+    .map(({ at }) => at);
 
 export function getObservations(workspace: Workspace) {
   const { world } = workspace;
   const retentionStart = getRetentionStart(workspace);
 
   /** Returns the observations of a product, oldest first. */
-  const of = (asin: string, source?: ObservationSource): Observation[] =>
+  const getByAsin = (asin: string, source?: ObservationSource): Observation[] =>
     [
       ...(getSeededObservations(workspace).get(asin) ?? []),
       ...(getAddedObservations(workspace).byAsin.get(asin) ?? []),
@@ -87,8 +87,8 @@ export function getObservations(workspace: Workspace) {
       .sort((a, b) => a.at - b.at);
 
   return {
-    of,
-    getLatest: (asin: string, source?: ObservationSource) => of(asin, source).at(-1),
+    getByAsin,
+    getLatest: (asin: string, source?: ObservationSource) => getByAsin(asin, source).at(-1),
 
     /** Returns all observed products, or only those with an observation of this kind. */
     getProducts: (source?: ObservationSource): Product[] =>
@@ -97,7 +97,9 @@ export function getObservations(workspace: Workspace) {
           ...getSeededObservations(workspace).keys(),
           ...getAddedObservations(workspace).byAsin.keys(),
         ]),
-      ].flatMap((asin) => (of(asin, source).length > 0 ? (world.findProduct(asin) ?? []) : [])),
+      ]
+        .filter((asin) => getByAsin(asin, source).length > 0)
+        .flatMap((asin) => world.findProduct(asin) ?? []),
 
     /** Returns what Amazon showed at the time of an observation. */
     getSnapshot({ asin, at }: Observation) {

@@ -55,7 +55,7 @@ export function getObservedProducts(workspace: Workspace, subset?: readonly Prod
   const observations = getObservations(workspace);
   const { getStatus } = createEligibilityChecker(workspace);
   return (subset ?? observations.getProducts()).flatMap((product) => {
-    const productObservations = observations.of(product.asin);
+    const productObservations = observations.getByAsin(product.asin);
     const latest = productObservations.at(-1);
     if (!latest) return [];
     const { at, market, offers } = observations.getSnapshot(latest);
@@ -190,21 +190,23 @@ export function toProductRow(observed: ObservedProduct) {
 /** Returns the Monday of the week, as a day number. Day 0 was a Thursday. */
 const getMonday = (at: number) => toUtcDay(at) - ((toUtcDay(at) + 3) % 7);
 
+/** Returns the day that is closest to the middle of the week. */
+function findNearestDay(days: readonly Market[], monday: number): Market | undefined {
+  const getDistance = ({ at }: Market) => Math.abs(toUtcDay(at) - monday - 3);
+  return days.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
+}
+
 /**
  * Returns the median price and number of offers for each week with observations. Every product counts in every week,
  * with its observation closest to that week. Otherwise, the trend would depend on which products were looked up.
  */
 export function getWeeklyTrends(group: readonly ObservedProduct[]) {
-  const weeks = [...new Set(group.flatMap(({ days }) => days.map(({ at }) => getMonday(at))))].sort(
-    (a, b) => a - b,
-  );
+  const mondays = new Set(group.flatMap(({ days }) => days.map(({ at }) => getMonday(at))));
+  const weeks = [...mondays].sort((a, b) => a - b);
   const getTrend = (getValue: (day: Market) => number | null): WeeklyValue[] => {
     const daysByProduct = group.map(({ days }) => days.filter((day) => getValue(day) !== null));
     return weeks.flatMap((monday) => {
-      const getDistance = ({ at }: Market) => Math.abs(toUtcDay(at) - monday - 3);
-      const nearestDays = daysByProduct.flatMap(
-        (days) => days.toSorted((a, b) => getDistance(a) - getDistance(b))[0] ?? [],
-      );
+      const nearestDays = daysByProduct.flatMap((days) => findNearestDay(days, monday) ?? []);
       const value = getRoundedMedian(
         nearestDays.map((day) => getValue(day)!),
         2,

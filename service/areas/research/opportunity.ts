@@ -97,53 +97,72 @@ export function findRiskFlags(world: World, input: ScoringInput): RiskFlag[] {
   const topPercent = rank && getRankPercent(product, rank);
   const includesBrand = (brands: string[]) =>
     brands.some((brand) => brand.toLowerCase() === product.brand.toLowerCase());
-  const rules: [boolean, RiskFlag["severity"], string, string][] = [
-    [
-      includesBrand(criteria.ip_risk_brands),
-      "critical",
-      "ip_risk_brand",
-      "The brand is on your list of IP risks.",
-    ],
-    [
-      isOnComplaintsList(product),
-      "critical",
-      "ip_risk_reported",
-      "Sellers have reported complaints by this brand.",
-    ],
-    [includesBrand(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
-    [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],
-    [product.hazmat, "warning", "hazmat", "Amazon may treat it as dangerous goods."],
-    [
-      hasOfferData(product) && amazonPrice !== null,
-      "warning",
-      "amazon_on_listing",
-      "Amazon sells this product itself.",
-    ],
-    [
-      hasOfferData(product) && offerCount > (criteria.max_offer_count ?? Infinity),
-      "warning",
-      "crowded_listing",
-      "It has more sellers than your limit.",
-    ],
-    [
-      (rank ?? 0) > (criteria.max_bsr ?? Infinity) ||
+  const priceSwing = getPriceSwing(world, input) ?? 0;
+  const rules: (RiskFlag & { applies: boolean })[] = [
+    {
+      applies: includesBrand(criteria.ip_risk_brands),
+      severity: "critical",
+      code: "ip_risk_brand",
+      message: "The brand is on your list of IP risks.",
+    },
+    {
+      applies: isOnComplaintsList(product),
+      severity: "critical",
+      code: "ip_risk_reported",
+      message: "Sellers have reported complaints by this brand.",
+    },
+    {
+      applies: includesBrand(criteria.excluded_brands),
+      severity: "warning",
+      code: "brand",
+      message: "Excluded in your settings.",
+    },
+    {
+      applies: roi !== null && roi < 0,
+      severity: "critical",
+      code: "negative_profit",
+      message: "It loses money at this cost and price.",
+    },
+    {
+      applies: product.hazmat,
+      severity: "warning",
+      code: "hazmat",
+      message: "Amazon may treat it as dangerous goods.",
+    },
+    {
+      applies: hasOfferData(product) && amazonPrice !== null,
+      severity: "warning",
+      code: "amazon_on_listing",
+      message: "Amazon sells this product itself.",
+    },
+    {
+      applies: hasOfferData(product) && offerCount > (criteria.max_offer_count ?? Infinity),
+      severity: "warning",
+      code: "crowded_listing",
+      message: "It has more sellers than your limit.",
+    },
+    {
+      applies:
+        (rank ?? 0) > (criteria.max_bsr ?? Infinity) ||
         (topPercent ?? 0) > Number(criteria.max_bsr_pct ?? Infinity),
-      "warning",
-      "bsr_out_of_range",
-      "It ranks worse than your limit.",
-    ],
-    [
-      topPercent !== null && topPercent < Number(criteria.min_bsr_pct),
-      "warning",
-      "bsr_out_of_range",
-      "It ranks better than your minimum BSR allows.",
-    ],
-    [
-      (getPriceSwing(world, input) ?? 0) > 0.25,
-      "info",
-      "price_volatility",
-      `The Buy Box price moved by more than a quarter in ${parseTimeframeDays(criteria.buybox_timeframe)} days.`,
-    ],
+      severity: "warning",
+      code: "bsr_out_of_range",
+      message: "It ranks worse than your limit.",
+    },
+    {
+      applies: topPercent !== null && topPercent < Number(criteria.min_bsr_pct),
+      severity: "warning",
+      code: "bsr_out_of_range",
+      message: "It ranks better than your minimum BSR allows.",
+    },
+    {
+      applies: priceSwing > 0.25,
+      severity: "info",
+      code: "price_volatility",
+      message: `The Buy Box price moved by more than a quarter in ${parseTimeframeDays(criteria.buybox_timeframe)} days.`,
+    },
   ];
-  return rules.flatMap(([applies, severity, code, message]) => (applies ? { code, severity, message } : []));
+  return rules
+    .filter(({ applies }) => applies)
+    .map(({ code, severity, message }) => ({ code, severity, message }));
 }

@@ -80,13 +80,20 @@ const FILLER_WORD = /^(a|an|and|for|in|of|the|to|with|&)$/;
 
 const escapeWord = (word: string) => word.replace(/\W/g, "\\$&");
 
+/** Returns a pattern for the singular of a plural word. Returns null for other words. */
+function createSingularPattern(word: string): string | null {
+  const plural = PLURALS.find(([ending]) => word.length > 3 && ending.test(word));
+  if (!plural) return null;
+  const [ending, singularEnding] = plural;
+  return `${escapeWord(word.replace(ending, ""))}${singularEnding}(?![a-z])`;
+}
+
 /** "lamp" matches "Lamps" but not "Clamps". "lamps" also matches "Lamp". */
-function createWordPattern(word: string, isWhole: boolean): RegExp {
-  const [ending, singular] = PLURALS.find(([plural]) => word.length > 3 && plural.test(word)) ?? [];
-  const singularPattern = ending ? `|${escapeWord(word.replace(ending, ""))}${singular}(?![a-z])` : "";
-  return new RegExp(
-    `(?<![a-z\\d])(${escapeWord(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${singularPattern})`,
-  );
+function createWordPattern(word: string, { isWhole }: { isWhole: boolean }): RegExp {
+  const wordPattern = isWhole ? `${escapeWord(word)}(e?s)?(?![a-z])` : escapeWord(word);
+  const singularPattern = createSingularPattern(word);
+  const pattern = singularPattern ? `${wordPattern}|${singularPattern}` : wordPattern;
+  return new RegExp(`(?<![a-z\\d])(${pattern})`);
 }
 
 /**
@@ -94,17 +101,17 @@ function createWordPattern(word: string, isWhole: boolean): RegExp {
  * and then for longer words that start with them.
  */
 function searchByKeywords(world: World, words: readonly string[]): Product[] {
-  const [wholeWords, wordStarts] = [true, false].map((isWhole) =>
-    words.map((word) => createWordPattern(word, isWhole)),
-  );
-  const filterProducts = (patterns: RegExp[] = [], textKey: keyof SearchTexts) =>
+  const filterProducts = (patterns: RegExp[], textKey: keyof SearchTexts) =>
     world.products.filter((product) =>
       patterns.every((pattern) => pattern.test(getSearchTexts(product)[textKey])),
     );
+  const wholeWords = words.map((word) => createWordPattern(word, { isWhole: true }));
   const matches = filterProducts(wholeWords, "own");
   if (matches.length > 0) return matches;
   const everydayMatches = filterProducts(wholeWords, "everyday");
-  return everydayMatches.length > 0 ? everydayMatches : filterProducts(wordStarts, "own");
+  if (everydayMatches.length > 0) return everydayMatches;
+  const wordStarts = words.map((word) => createWordPattern(word, { isWhole: false }));
+  return filterProducts(wordStarts, "own");
 }
 
 function getKeywords(text: string): string[] {

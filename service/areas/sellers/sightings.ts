@@ -47,7 +47,9 @@ export function getRecentSightings(
     : new Set([...observations.getProducts().map(({ asin }) => asin), ...watchedProducts.keys()]);
   return [...asins]
     .flatMap((asin) =>
-      [...observations.of(asin), ...(watchedProducts.get(asin)?.looks ?? [])].sort((a, b) => a.at - b.at),
+      [...observations.getByAsin(asin), ...(watchedProducts.get(asin)?.looks ?? [])].sort(
+        (a, b) => a.at - b.at,
+      ),
     )
     .flatMap((observation) =>
       observation.at >= startTime ? getListedSightings(workspace, observation) : [],

@@ -220,7 +220,7 @@ export const createPriceHistoryReport = defineAsinReport(
     const histories = products
       .map((latestObservation) =>
         observations
-          .of(latestObservation.product.asin)
+          .getByAsin(latestObservation.product.asin)
           .filter(({ at }) => at >= since)
           .map((observation): Observation => {
             const { at, market, offers } = observations.getSnapshot(observation);
