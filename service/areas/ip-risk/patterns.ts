@@ -4,11 +4,13 @@ import { DAY } from "#service/kernel/clock.ts";
 import { isOnComplaintsList } from "./complaints.ts";
 import { getAdjacentPairs, getPercentage, type History, type Reading } from "./history.ts";
 
+type Thresholds = Record<"percent" | "lost" | "days" | "visits", number>;
+
 /**
  * The minimum for a finding: the percentage and number of sellers lost, how many days they stay away, and the number of
  * short visits.
  */
-export const THRESHOLDS: Record<IpRiskSensitivity, Record<"percent" | "lost" | "days" | "visits", number>> = {
+export const THRESHOLDS: Record<IpRiskSensitivity, Thresholds> = {
   conservative: { percent: 70, lost: 5, days: 10, visits: 4 },
   balanced: { percent: 50, lost: 3, days: 5, visits: 3 },
   aggressive: { percent: 30, lost: 2, days: 2, visits: 2 },
@@ -44,37 +46,59 @@ export function findStockouts({ readings, now }: History) {
     .filter(({ after, end }) => end - after.at < MAX_STOCKOUT);
 }
 
+type DropSpeed = "sudden" | "gradual";
+
 export function findDrops(history: History, sensitivity: IpRiskSensitivity): Drop[] {
-  const { readings, now } = history;
+  const { readings } = history;
   const thresholds = THRESHOLDS[sensitivity];
   const stockouts = findStockouts(history);
+  const drops: Drop[] = [];
 
-  function measureDrop(before: Reading, after: Reading, isSudden: boolean): Drop[] {
+  /** Skips drops that are too small, and those during a stockout. */
+  function addDrop(before: Reading, after: Reading, speed: DropSpeed): void {
     const lost = before.count - after.count;
-    const percent = getPercentage(lost, before.count);
-    if (lost < thresholds.lost || percent < thresholds.percent * (isSudden ? 0.7 : 1)) return [];
-    if (stockouts.some((stockout) => stockout.after.at <= after.at && stockout.end > before.at)) return [];
-
-    const recovery = readings.find(({ at, count }) => at > after.at && count > after.count + lost / 2);
-    const daysDown = Math.floor(((recovery?.at ?? now) - after.at) / DAY);
-    // Include ongoing drops. Otherwise, new drops would only show up days later.
-    const isLasting = isSudden ? !recovery || daysDown >= thresholds.days : daysDown >= 4 * thresholds.days;
-    const isFinding = percent >= thresholds.percent && isLasting;
-    const isLarge = percent >= STRONG_DROP.percent && lost >= STRONG_DROP.lost;
-    const isTimeKnown = after.at - before.at < 3 * DAY;
-    const suddenKind = isTimeKnown ? (isLarge ? "crash" : "drop") : "uncertain";
-    const kind = isSudden ? suddenKind : isFinding ? "decline" : "gradual";
-    const strength = isFinding ? (kind === "crash" ? "strong" : "moderate") : "weak";
-    return [{ kind, before, after, lost, percent, recovery, daysDown, isFinding, strength }];
+    const minPercent = speed === "sudden" ? 0.7 * thresholds.percent : thresholds.percent;
+    if (lost < thresholds.lost || getPercentage(lost, before.count) < minPercent) return;
+    const isStockout = stockouts.some(
+      (stockout) => stockout.after.at <= after.at && stockout.end > before.at,
+    );
+    if (!isStockout) drops.push(measureDrop(history, before, after, speed, thresholds));
   }
 
-  const drops = getAdjacentPairs(readings).flatMap(([before, after]) => measureDrop(before, after, true));
+  for (const [before, after] of getAdjacentPairs(readings)) addDrop(before, after, "sudden");
   readings.slice(DECLINE_READINGS).forEach((after, i) => {
     const before = readings[i]!;
     const isReported = drops.some((drop) => drop.before.at <= after.at && drop.after.at >= before.at);
-    if (!isReported) drops.push(...measureDrop(before, after, false));
+    if (!isReported) addDrop(before, after, "gradual");
   });
   return drops.sort((a, b) => a.after.at - b.after.at);
+}
+
+function measureDrop(
+  { readings, now }: History,
+  before: Reading,
+  after: Reading,
+  speed: DropSpeed,
+  thresholds: Thresholds,
+): Drop {
+  const lost = before.count - after.count;
+  const percent = getPercentage(lost, before.count);
+  const recovery = readings.find(({ at, count }) => at > after.at && count > after.count + lost / 2);
+  const daysDown = Math.floor(((recovery?.at ?? now) - after.at) / DAY);
+  // Include ongoing sudden drops. Otherwise, new drops would only show up days later.
+  const isLasting =
+    speed === "sudden" ? !recovery || daysDown >= thresholds.days : daysDown >= 4 * thresholds.days;
+  const isFinding = percent >= thresholds.percent && isLasting;
+
+  let kind: Drop["kind"];
+  if (speed === "gradual") kind = isFinding ? "decline" : "gradual";
+  else if (after.at - before.at >= 3 * DAY) kind = "uncertain";
+  else kind = percent >= STRONG_DROP.percent && lost >= STRONG_DROP.lost ? "crash" : "drop";
+
+  let strength: IpRiskStrength = "weak";
+  if (isFinding) strength = kind === "crash" ? "strong" : "moderate";
+
+  return { kind, before, after, lost, percent, recovery, daysDown, isFinding, strength };
 }
 
 /** Finds short visits, and groups those that closely follow each other. */

@@ -14,8 +14,10 @@ type Amount = Decimal | null;
 const ZERO = new Decimal(0);
 const MAX_PRICE = 1_000_000;
 
-export const toDecimal = (value: Decimal.Value | null | undefined): Amount =>
-  value === null || value === undefined ? null : value === "0" ? ZERO : new Decimal(value);
+export function toDecimal(value: Decimal.Value | null | undefined): Amount {
+  if (value === null || value === undefined) return null;
+  return value === "0" ? ZERO : new Decimal(value);
+}
 
 /** Returns a percentage with more decimals than the page shows, so that only the page rounds it. */
 const toPercentText = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
@@ -215,35 +217,30 @@ function findMissingInputs(inputs: CalculatorInputs, { price, lines }: Unit) {
       steps: "fulfillment price band",
     },
   ];
-  const uncoveredFees = fees.filter(({ key, isEntered }) => price && isEntered && !isKnown(key));
-  const missing = [
-    ...(price ? [] : ["sale_price"]),
-    ...fees.filter((fee) => !fee.isEntered || uncoveredFees.includes(fee)).map(({ key }) => key),
-    ...(isKnown("acquisition_cost") ? [] : ["acquisition_cost"]),
-  ];
-  return {
-    missing,
-    warnings: uncoveredFees.map(({ steps }) => `No ${steps} covers a sale price of $${toMoneyText(price)}.`),
-  };
+  const missing: string[] = [];
+  const warnings: string[] = [];
+  if (!price) missing.push("sale_price");
+  for (const { key, isEntered, steps } of fees) {
+    const isUncovered = isEntered && price && !isKnown(key);
+    if (!isEntered || isUncovered) missing.push(key);
+    if (isUncovered) warnings.push(`No ${steps} covers a sale price of $${toMoneyText(price)}.`);
+  }
+  if (!isKnown("acquisition_cost")) missing.push("acquisition_cost");
+  return { missing, warnings };
 }
 
 function checkTargets({ profit, roi, margin }: Unit, targets: BuyingTargets) {
   const actuals = { min_profit: profit, min_roi_pct: roi, min_margin_pct: margin };
-  return Object.entries(actuals).flatMap(([target, actual]) => {
+  const checks: ProfitResult["target_checks"] = [];
+  for (const [target, actual] of Object.entries(actuals)) {
     const required = targets[target as keyof BuyingTargets] ?? null;
-    return required === null
-      ? []
-      : [
-          {
-            target,
-            met: actual?.gte(required) ?? null,
-            required,
-            // Round here, because lists of targets show this value unchanged.
-            actual:
-              target === "min_profit" ? toMoneyText(actual) : actual && roundDownToCents(actual).toString(),
-          },
-        ];
-  });
+    if (required === null) continue;
+    // Round here, because lists of targets show this value unchanged.
+    const roundedActual =
+      target === "min_profit" ? toMoneyText(actual) : actual && roundDownToCents(actual).toString();
+    checks.push({ target, met: actual?.gte(required) ?? null, required, actual: roundedActual });
+  }
+  return checks;
 }
 
 /** How much each dollar of the purchase cost reduces the profit, including its tax and fees. */
@@ -259,25 +256,41 @@ type MaxCost = Pick<
   | "max_cost_meets_targets"
 >;
 
+/**
+ * Returns the cost at which the ROI is exactly the minimum. `profit` and `landedCost` are the amounts without this cost.
+ */
+function calculateCostForRoi(
+  inputs: CalculatorInputs,
+  minRoi: Decimal,
+  profit: Decimal,
+  landedCost: Decimal,
+): Decimal {
+  const costMultiplier = getCostMultiplier(inputs);
+  if (inputs.roi_basis !== "landed_cost") return profit.div(minRoi.div(100).add(costMultiplier));
+
+  const taxMultiplier = new Decimal(inputs.acquisition_tax_pct).div(100).add(1);
+  return profit
+    .sub(landedCost.mul(minRoi).div(100))
+    .div(minRoi.mul(taxMultiplier).div(100).add(costMultiplier));
+}
+
 /** Returns the highest cost that meets the minimum profit and ROI, and whether it also meets the minimum margin. */
 function calculateMaxCost(inputs: CalculatorInputs, targets: BuyingTargets, price: Amount): MaxCost {
   const minProfit = toDecimal(targets.min_profit);
   const minRoi = toDecimal(targets.min_roi_pct);
   if (!minProfit && !minRoi) return createUnknownMaxCost("no_targets");
   if (!price) return createUnknownMaxCost("needs_price");
-  const unitWithoutCost = calculateUnit(inputs, price, ZERO);
-  if (!unitWithoutCost.profit || !unitWithoutCost.landedCost) return createUnknownMaxCost("needs_fees");
+  const { profit, landedCost } = calculateUnit(inputs, price, ZERO);
+  if (!profit || !landedCost) return createUnknownMaxCost("needs_fees");
 
-  const costMultiplier = getCostMultiplier(inputs);
   let constraint: BindingConstraint = minProfit ? "min_profit" : "break_even";
-  let highestCost = unitWithoutCost.profit.sub(minProfit ?? 0).div(costMultiplier);
+  let highestCost = profit.sub(minProfit ?? 0).div(getCostMultiplier(inputs));
   if (minRoi) {
-    const usesLandedCost = inputs.roi_basis === "landed_cost";
-    const basisMultiplier = usesLandedCost ? new Decimal(inputs.acquisition_tax_pct).div(100).add(1) : 1;
-    const highestCostForRoi = unitWithoutCost.profit
-      .sub(usesLandedCost ? unitWithoutCost.landedCost.mul(minRoi).div(100) : 0)
-      .div(minRoi.mul(basisMultiplier).div(100).add(costMultiplier));
-    if (highestCostForRoi.lt(highestCost)) [constraint, highestCost] = ["min_roi_pct", highestCostForRoi];
+    const costForRoi = calculateCostForRoi(inputs, minRoi, profit, landedCost);
+    if (costForRoi.lt(highestCost)) {
+      constraint = "min_roi_pct";
+      highestCost = costForRoi;
+    }
   }
   if (highestCost.isNegative()) return createUnknownMaxCost("infeasible", constraint);
 
@@ -313,7 +326,9 @@ function findBreakEvenPrice(inputs: CalculatorInputs, cost: Amount): Amount {
   const breaksEven = (cents: number) => calculateUnit(inputs, toPrice(cents), cost).profit?.gte(0) ?? false;
   const tiers: PriceStep[] = inputs.referral_fee?.mode === "schedule" ? inputs.referral_fee.tiers : [];
   const steps = [...tiers, ...inputs.fulfillment_bands]
-    .flatMap(({ up_to }) => (up_to === null ? [] : new Decimal(up_to).mul(100).floor().toNumber()))
+    .map(({ up_to }) => up_to)
+    .filter((price) => price !== null)
+    .map((price) => new Decimal(price).mul(100).floor().toNumber())
     .sort((a, b) => a - b);
 
   let below = -1;

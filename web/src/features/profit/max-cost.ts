@@ -74,6 +74,16 @@ function costsBeforeYourCost(
   return { price, amazonFees, costs, remaining: roundToCents(price - costs) };
 }
 
+function describeCosts({ price, amazonFees, costs, remaining }: CostsBeforePurchase): string {
+  let costsText = `Amazon's fees and your other costs are ${formatCurrency(costs)}`;
+  if (amazonFees !== null) {
+    const otherCosts = roundToCents(costs - amazonFees);
+    costsText = `Amazon's fees are ${formatCurrency(amazonFees)}`;
+    if (otherCosts >= 0.005) costsText += ` and your other costs ${formatCurrency(otherCosts)}`;
+  }
+  return `At ${formatCurrency(price)}, ${costsText}, leaving ${formatCurrency(remaining)} before your cost`;
+}
+
 function maxCostWhyNone(
   constraint: string | null | undefined,
   targets: BuyingTargets | null | undefined,
@@ -82,19 +92,14 @@ function maxCostWhyNone(
   const targetPhrase = TARGET_PHRASES[constraint ?? ""] ?? "your minimums";
   if (!costsBeforePurchase) return `No purchase cost meets ${targetPhrase} at this price.`;
 
-  const { price, amazonFees, costs, remaining } = costsBeforePurchase;
-  const otherCosts = amazonFees === null ? 0 : roundToCents(costs - amazonFees);
-  const feesText =
-    amazonFees === null
-      ? `Amazon's fees and your other costs are ${formatCurrency(costs)}`
-      : `Amazon's fees are ${formatCurrency(amazonFees)}${otherCosts >= 0.005 ? ` and your other costs ${formatCurrency(otherCosts)}` : ""}`;
-  const costSummary = `At ${formatCurrency(price)}, ${feesText}, leaving ${formatCurrency(remaining)} before your cost`;
+  const { remaining } = costsBeforePurchase;
+  const costSummary = describeCosts(costsBeforePurchase);
   if (remaining <= 0) return `${costSummary}, so you lose money at any cost.`;
 
-  const percentTarget = constraint === "min_roi_pct" || constraint === "min_margin_pct" ? constraint : null;
-  const minimumPercent = percentTarget && getTargetValue(targets, percentTarget);
-  if (percentTarget && minimumPercent !== null) {
-    return `${costSummary}, too little for your ${formatExactPercent(minimumPercent)} ${targetLabel(percentTarget)} at any cost.`;
+  if (constraint === "min_roi_pct" || constraint === "min_margin_pct") {
+    const minimumPercent = getTargetValue(targets, constraint);
+    if (minimumPercent !== null)
+      return `${costSummary}, too little for your ${formatExactPercent(minimumPercent)} ${targetLabel(constraint)} at any cost.`;
   }
   const minimumProfit = getTargetValue(targets, "min_profit");
   if (minimumProfit !== null && remaining < minimumProfit + 0.005) {

@@ -131,22 +131,26 @@ export function salePriceSourceNote(figures: PriceFigures, inputText: string): P
   return { text: "What you expect to sell it for on Amazon." };
 }
 
+interface FeeRow {
+  fee: FeeComponent;
+  isPart: boolean;
+}
+
 /** Lists each fee, followed by its parts. */
-export function orderFeeDetail(
-  components: readonly FeeComponent[] | null | undefined,
-): [fee: FeeComponent, isPart: boolean][] {
-  const ordered: [FeeComponent, boolean][] = [];
-  const remainingFees = new Set(components);
-  const addFee = (fee: FeeComponent, isPart: boolean) => {
-    if (remainingFees.delete(fee)) ordered.push([fee, isPart]);
-  };
+export function orderFeeDetail(components: readonly FeeComponent[] | null | undefined): FeeRow[] {
+  const rows: FeeRow[] = [];
+  const remainingParts = new Set(components?.filter(({ parent }) => parent));
   for (const fee of components ?? []) {
     if (fee.parent) continue;
-    addFee(fee, false);
-    for (const part of remainingFees) if (part.parent === fee.fee_type) addFee(part, true);
+    rows.push({ fee, isPart: false });
+    for (const part of remainingParts) {
+      if (part.parent !== fee.fee_type) continue;
+      rows.push({ fee: part, isPart: true });
+      remainingParts.delete(part);
+    }
   }
-  for (const orphan of remainingFees) addFee(orphan, true);
-  return ordered;
+  for (const orphan of remainingParts) rows.push({ fee: orphan, isPart: true });
+  return rows;
 }
 
 const OPPORTUNITY_WITHHELD_TEXTS: Record<string, string> = {

@@ -180,8 +180,8 @@ export const ProfitTargetsList = ({ checks }: { checks: readonly TargetCheck[] }
 
 /** The fees as itemized by Amazon. */
 export function AmazonFeeDetail({ fees }: Pick<ProductAnalysis, "fees">) {
-  const components = orderFeeDetail(fees?.components);
-  if (components.length === 0) return null;
+  const rows = orderFeeDetail(fees?.components);
+  if (rows.length === 0) return null;
   const price = formatCurrency(fees?.price);
   return (
     <Panel
@@ -190,7 +190,7 @@ export function AmazonFeeDetail({ fees }: Pick<ProductAnalysis, "fees">) {
       actions={price && <span className="text-ink-3 text-label">at {price}</span>}
     >
       <KeyValueList>
-        {components.map(([fee, isPart]) => (
+        {rows.map(({ fee, isPart }) => (
           <KeyValueRow
             key={fee.fee_type}
             label={fee.label}

@@ -59,15 +59,12 @@ function ApprovalEditor({ record, onClose }: ApprovalEditorProps) {
     recordId: record?.id,
     schema: approvalFormSchema,
     defaults,
-    send: (edited, original) =>
-      record
-        ? notesConflict.send(
-            edited,
-            original,
-            createRecordReader(endpoints.approvals, record.id, ({ notes }) => notes),
-            () => save({ edited, original }),
-          )
-        : save({ edited, original }),
+    send(edited, original) {
+      const saveValues = () => save({ edited, original });
+      if (!record) return saveValues();
+      const readNotes = createRecordReader(endpoints.approvals, record.id, ({ notes }) => notes);
+      return notesConflict.send(edited, original, readNotes, saveValues);
+    },
     successMessage: record ? "Approval updated" : "Approval request added",
     errorMessage: "Couldn't save",
     invalidates: APPROVAL_QUERIES,

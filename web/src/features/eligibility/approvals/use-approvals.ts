@@ -30,6 +30,17 @@ function applyStepChange(checklist: Checklist, { index, step }: StepChange): Che
   return position < 0 ? steps : steps.with(position, step);
 }
 
+/** `shownChecklist` is saved if the record has been deleted, so that the service responds with the right error. */
+function saveStepChange(id: string, change: StepChange, shownChecklist: Checklist): Promise<unknown> {
+  const fetchChecklist = createRecordReader(endpoints.approvals, id, (record) => record.checklist);
+  const updateChecklist = createPartialUpdate(
+    id,
+    async () => (await fetchChecklist()) ?? shownChecklist,
+    (checklist) => endpoints.patchApproval(id, { checklist: normalizeChecklist(checklist) }),
+  );
+  return updateChecklist((savedChecklist) => applyStepChange(savedChecklist, change));
+}
+
 /**
  * Checks or unchecks a step immediately, and reverts it if the change can't be saved. Each record saves one step at a
  * time.
@@ -47,12 +58,7 @@ export function useChecklistToggle({ id, checklist }: ApprovalRecord) {
     send({ previous, ...change }: StepChange & { previous: Checklist }) {
       void queryClient.cancelQueries({ queryKey: qk.approvals });
       updateCache(applyStepChange(previous, change));
-      const fetchChecklist = createRecordReader(endpoints.approvals, id, (record) => record.checklist);
-      return createPartialUpdate(
-        id,
-        async () => (await fetchChecklist()) ?? previous,
-        (checklist) => endpoints.patchApproval(id, { checklist: normalizeChecklist(checklist) }),
-      )((savedChecklist) => applyStepChange(savedChecklist, change));
+      return saveStepChange(id, change, previous);
     },
     onError: (_, { previous }) => updateCache(previous),
     errorMessage: "Couldn't update the checklist",

@@ -1,4 +1,4 @@
-import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
+import type { EligibilityCheckResult, EligibilityItem } from "#core/api/records/eligibility.ts";
 import { createStore } from "#core/page/store.ts";
 import { createSessionCheck } from "#core/session/session-store.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
@@ -20,6 +20,14 @@ export interface EligibilitySweepProgress {
   checkRest(): void;
 }
 
+/** The products to load even if their rows aren't visible. Only the first `cap` of them are checked automatically. */
+interface Sweep {
+  asins: readonly string[];
+  cap: number;
+  /** How many products were already checked automatically. */
+  sent: number;
+}
+
 const STORED_CHUNK_SIZE = 100;
 const STORED_DELAY_MS = 120;
 
@@ -35,6 +43,20 @@ const NOT_CONNECTED_CELL = createCell("unknown", "Amazon not connected");
 const LOAD_FAILED_CELL = createCell("unknown", "Couldn't load eligibility; reload the page to try again");
 const CHECK_FAILED_CELL = createCell("unknown", CHECK_FAILED_MESSAGE);
 
+const toCell = (item: EligibilityItem): EligibilityCellInfo => ({
+  status: eligibilityStateOf(item),
+  reason: item.reason,
+  approvalUrl: item.approval_url,
+  checkedAt: item.checked_at,
+});
+
+/** Returns the next products of a sweep to check, and counts them toward the cap. */
+function takeNextAsins(sweep: Sweep, uncheckedAsins: readonly string[]): string[] {
+  const nextAsins = uncheckedAsins.slice(0, Math.max(0, sweep.cap - sweep.sent));
+  sweep.sent += nextAsins.length;
+  return nextAsins;
+}
+
 /**
  * Loads the eligibility of a table's products. Each one is checked automatically only once. ASINs must be uppercase.
  */
@@ -45,7 +67,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   const liveResultAsins = new Set<string>();
   const checkingAsins = new Set<string>();
   let connection: { connected: boolean | null; reason: string | null } = { connected: null, reason: null };
-  let sweep: { asins: readonly string[]; cap: number; sent: number } | null = null;
+  let sweep: Sweep | null = null;
   let isClosed = false;
 
   const isSameSession = createSessionCheck();
@@ -62,7 +84,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   };
   const scheduleLoad = () => timers.stored.restart(loadStored);
   const scheduleSeenRowsCheck = () =>
-    timers.rows.restart(() => void checkLive(getUncheckedAsins(rowWatcher.seenAsins), false));
+    timers.rows.restart(() => void checkLive(getUncheckedAsins(rowWatcher.seenAsins)));
   const scheduleSweepCheck = () => timers.sweep.restart(checkSweep);
 
   const rowWatcher = createRowWatcher(() => {
@@ -75,24 +97,29 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   const getUncheckedAsins = (asins: Iterable<string>) =>
     connection.connected ? [...asins].filter((asin) => isUnchecked(asin) && !attemptedAsins.has(asin)) : [];
 
-  function applyResult({ items, amazon_connected, reason }: EligibilityCheckResult, isLive: boolean): void {
+  function applyResult(
+    result: EligibilityCheckResult,
+    applyItem: (asin: string, item: EligibilityItem) => void,
+  ) {
     if (!isActive()) return;
-    if (connection.connected === false && amazon_connected) scheduleLoad();
-    connection = { connected: amazon_connected, reason };
-    for (const item of items) {
-      const asin = item.asin.toUpperCase();
-      const status = eligibilityStateOf(item);
-      if (isLive) for (const set of [requestedAsins, attemptedAsins, liveResultAsins]) set.add(asin);
-      else if (liveResultAsins.has(asin) || (status === "not_checked" && hasResult(asin))) continue;
-      cellByAsin.set(asin, {
-        status,
-        reason: item.reason,
-        approvalUrl: item.approval_url,
-        checkedAt: item.checked_at,
-      });
-    }
+    if (connection.connected === false && result.amazon_connected) scheduleLoad();
+    connection = { connected: result.amazon_connected, reason: result.reason };
+    for (const item of result.items) applyItem(item.asin.toUpperCase(), item);
     scheduleSeenRowsCheck();
     scheduleSweepCheck();
+  }
+
+  function applyStoredItem(asin: string, item: EligibilityItem): void {
+    const cell = toCell(item);
+    const isOutdated = liveResultAsins.has(asin) || (cell.status === "not_checked" && hasResult(asin));
+    if (!isOutdated) cellByAsin.set(asin, cell);
+  }
+
+  function applyLiveItem(asin: string, item: EligibilityItem): void {
+    requestedAsins.add(asin);
+    attemptedAsins.add(asin);
+    liveResultAsins.add(asin);
+    cellByAsin.set(asin, toCell(item));
   }
 
   function applyError(asins: string[], error: unknown, errorCell: EligibilityCellInfo): void {
@@ -106,27 +133,24 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
 
   function loadStored(): void {
     if (!canRequest()) return;
-    const missingAsins = [...new Set([...rowWatcher.seenAsins, ...(sweep?.asins ?? [])])].filter(
-      (asin) => !requestedAsins.has(asin),
-    );
+    const tableAsins = new Set([...rowWatcher.seenAsins, ...(sweep?.asins ?? [])]);
+    const missingAsins = [...tableAsins].filter((asin) => !requestedAsins.has(asin));
     for (const asin of missingAsins) requestedAsins.add(asin);
     for (const chunk of chunkList(missingAsins, STORED_CHUNK_SIZE)) {
       api
         .stored(chunk)
-        .then((result) => applyResult(result, false))
+        .then((result) => applyResult(result, applyStoredItem))
         .catch((error) => applyError(chunk, error, LOAD_FAILED_CELL))
         .finally(rerender);
     }
   }
 
   function checkSweep(): void {
-    if (!sweep) return;
-    const asins = getUncheckedAsins(sweep.asins).slice(0, Math.max(0, sweep.cap - sweep.sent));
-    sweep.sent += asins.length;
-    void checkLive(asins, false);
+    if (sweep) void checkLive(takeNextAsins(sweep, getUncheckedAsins(sweep.asins)));
   }
 
-  async function checkLive(asins: string[], fresh: boolean): Promise<void> {
+  /** `fresh` asks Amazon even if the service has a recent result. */
+  async function checkLive(asins: string[], { fresh = false } = {}): Promise<void> {
     if (asins.length === 0) return;
     for (const asin of asins) {
       checkingAsins.add(asin);
@@ -135,7 +159,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     rerender();
     for (const chunk of chunkList(asins)) {
       try {
-        if (canRequest()) applyResult(await api.check(chunk, fresh), true);
+        if (canRequest()) applyResult(await api.check(chunk, fresh), applyLiveItem);
       } catch (error) {
         applyError(chunk, error, CHECK_FAILED_CELL);
         if (isClosed) return;
@@ -152,16 +176,25 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     return cellByAsin.get(asin) ?? LOADING_CELL;
   }
 
-  function getProgress(asins: readonly string[]): EligibilitySweepProgress {
+  /** Without a connection, nothing can be checked, so every product counts as answered. */
+  function countCells(asins: readonly string[]) {
     const idleAsins = asins.filter((asin) => !checkingAsins.has(asin));
-    const isDisconnected = connection.connected === false;
-    const answered = isDisconnected ? idleAsins.length : idleAsins.filter(hasResult).length;
-    const unchecked = isDisconnected ? 0 : idleAsins.filter(isUnchecked).length;
-    const isCapped = sweep !== null && sweep.sent >= sweep.cap && idleAsins.length === asins.length;
+    const checking = asins.length - idleAsins.length;
+    if (connection.connected === false) return { checking, answered: idleAsins.length, unchecked: 0 };
+    return {
+      checking,
+      answered: idleAsins.filter(hasResult).length,
+      unchecked: idleAsins.filter(isUnchecked).length,
+    };
+  }
+
+  function getProgress(asins: readonly string[]): EligibilitySweepProgress {
+    const { checking, answered, unchecked } = countCells(asins);
+    const isCapReached = sweep !== null && sweep.sent >= sweep.cap;
     return {
       total: asins.length,
       answered,
-      remaining: isCapped ? unchecked : 0,
+      remaining: isCapReached && checking === 0 ? unchecked : 0,
       done: answered === asins.length,
       checkRest() {
         if (sweep) sweep.cap += unchecked;
@@ -183,11 +216,11 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
       checkingCount: checkingAsins.size,
     }),
     /** Leaves out products that were never checked, because those are checked automatically. */
-    recheck: (asins: readonly string[]) =>
-      checkLive(
-        canRequest() ? asins.filter((asin) => !checkingAsins.has(asin) && !isUnchecked(asin)) : [],
-        true,
-      ),
+    async recheck(asins: readonly string[]): Promise<void> {
+      if (!canRequest()) return;
+      const checkedAsins = asins.filter((asin) => !checkingAsins.has(asin) && !isUnchecked(asin));
+      await checkLive(checkedAsins, { fresh: true });
+    },
     /** If the list changes during a sweep, the products that were already checked still count toward the cap. */
     setSweep(asins: readonly string[] | null, cap: number): void {
       sweep = asins && { cap, sent: 0, ...sweep, asins };

@@ -42,6 +42,8 @@ const createScale =
   (value) =>
     from + ((clamp(value, low, high) - low) / (high - low || 1)) * (to - from);
 
+const createYScale = ({ lo, hi }: ValueRange, { plot }: Frame) => createScale(lo, hi, plot.y1, plot.y0);
+
 export function buildSnippetGeometry(
   snippet: IpRiskSnippet,
   focusAt: string | null,
@@ -61,11 +63,8 @@ export function buildSnippetGeometry(
   const frame = { start, end, plot, toX };
 
   const { moment, otherMarkerCount } = findFlaggedMoment(snippet, focusAt, frame);
-  const { lines, yTicks, focusY } = buildLines(
-    series.filter((one) => !isFlag(one)),
-    moment?.time,
-    frame,
-  );
+  const lineSeries = series.filter((one) => !isFlag(one));
+  const { lines, yTicks, focusY } = buildLines(lineSeries, moment?.time, frame);
   const strips = flags.map((flag, i) => buildStrip(flag, plot.y1 + 6 + i * STRIP_SPACING, frame));
   const span = getFlaggedSpan(snippet, frame);
   const { visibleBands, hiddenBands } = pickSnippetBands(snippet, start, end, moment?.time ?? end);
@@ -82,16 +81,6 @@ export function buildSnippetGeometry(
     label: moment.label,
   };
 
-  const legend: SnippetLegendEntry[] = lines.toReversed().map(({ key, label, style, onAxis, clipped }) => {
-    const note = [!onAxis && "own scale", clipped && "spikes cut off"].filter(Boolean).join(", ");
-    return { kind: "line", key, label, style, ...(note && { note }) };
-  });
-  for (const { key, label } of strips) legend.push({ kind: "strip", key, label });
-  if (focus) legend.push({ kind: "focus", key: "focus", label: "Flagged moment" });
-  if (span) legend.push({ kind: "span", key: "span", label: "Event span" });
-  for (const [i, { kind, label }] of bands.entries())
-    legend.push({ kind: "band", key: `band${i}`, label, band: kind });
-
   return {
     width,
     height,
@@ -101,12 +90,9 @@ export function buildSnippetGeometry(
     span,
     bands,
     focus,
-    xTicks: (["start", "middle", "end"] as const).map((anchor, i) => {
-      const time = start + (i * (end - start)) / 2;
-      return { x: roundTenth(toX(time)), label: snippetTimeTick(time, (end - start) / DAY_MS), anchor };
-    }),
+    xTicks: buildTimeTicks(frame),
     yTicks,
-    legend,
+    legend: buildLegend({ lines, strips, focus, span, bands }),
     hiddenMarkers: sumByLabel([
       ...(snippet.folded ?? []),
       { label: "other marked changes", count: otherMarkerCount },
@@ -136,54 +122,64 @@ function findFlaggedMoment({ markers }: IpRiskSnippet, focusAt: string | null, {
 }
 
 function getLabelPosition(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
-  return { x: roundTenth(x), anchor: x > plot.x1 - 60 ? "end" : x < plot.x0 + 60 ? "start" : "middle" };
+  let anchor: Anchor = "middle";
+  if (x > plot.x1 - 60) anchor = "end";
+  else if (x < plot.x0 + 60) anchor = "start";
+  return { x: roundTenth(x), anchor };
+}
+
+const getVisibleValues = ({ points }: SnippetSeries, { start, end }: Frame) =>
+  getPointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
+
+/** Without an `axisRange`, the line has its own scale. */
+function createLine(
+  series: SnippetSeries,
+  style: LineStyle,
+  axisRange: ValueRange | undefined,
+  frame: Frame,
+) {
+  const { key, label, unit, role, points } = series;
+  const values = getVisibleValues(series, frame);
+  const range = axisRange ?? snippetYRange(values, unit);
+  return {
+    key,
+    label,
+    unit,
+    role,
+    style,
+    onAxis: axisRange !== undefined,
+    clipped: values.some((value) => value < range.lo || value > range.hi),
+    d: snippetStepPath(points, frame.start, frame.end, frame.toX, createYScale(range, frame)),
+  };
 }
 
 /**
  * Series with the same unit as the main one share its axis. The others have their own scale. Context series are drawn
  * underneath.
  */
-function buildLines(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
+function buildLines(series: SnippetSeries[], focus: number | undefined, frame: Frame) {
   const mainSeries = series.find(({ role }) => role === "primary") ?? series[0];
   const axisUnit = mainSeries?.unit ?? "count";
-  const getValues = ({ points }: SnippetSeries) =>
-    getPointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
+  const axisValues = series
+    .filter(({ unit }) => unit === axisUnit)
+    .flatMap((one) => getVisibleValues(one, frame));
   const focusValues =
     mainSeries && focus !== undefined
       ? [focus, focus - 1].map((time) => stepValueAt(mainSeries.points, time))
       : [];
-  const axisRange = snippetYRange(
-    series.filter(({ unit }) => unit === axisUnit).flatMap(getValues),
-    axisUnit,
-    focusValues,
-  );
-  const createYScale = ({ lo, hi }: ValueRange) => createScale(lo, hi, plot.y1, plot.y0);
-  const emphasizedSeries = series.find(({ role }) => role !== "context");
+  const axisRange = snippetYRange(axisValues, axisUnit, focusValues);
 
+  const emphasizedSeries = series.find(({ role }) => role !== "context");
+  function getStyle(one: SnippetSeries): LineStyle {
+    if (one.role === "context") return "context";
+    return one === emphasizedSeries ? "primary" : "primary2";
+  }
   const lines = series
-    .map((item) => {
-      const { key, label, unit, role, points } = item;
-      const onAxis = unit === axisUnit;
-      const values = getValues(item);
-      const range = onAxis ? axisRange : snippetYRange(values, unit);
-      const style: LineStyle =
-        role === "context" ? "context" : item === emphasizedSeries ? "primary" : "primary2";
-      const clipped = values.some((value) => value < range.lo || value > range.hi);
-      return {
-        key,
-        label,
-        unit,
-        role,
-        style,
-        onAxis,
-        clipped,
-        d: snippetStepPath(points, start, end, toX, createYScale(range)),
-      };
-    })
+    .map((one) => createLine(one, getStyle(one), one.unit === axisUnit ? axisRange : undefined, frame))
     .filter(({ d }) => d !== "")
     .sort((a, b) => Number(b.role === "context") - Number(a.role === "context"));
 
-  const toY = (value: number) => roundTenth(createYScale(axisRange)(value));
+  const toY = (value: number) => roundTenth(createYScale(axisRange, frame)(value));
   const ticks = lines.some(({ onAxis }) => onAxis) ? getTickValues(axisRange, axisUnit) : [];
   return {
     lines,
@@ -193,6 +189,33 @@ function buildLines(series: SnippetSeries[], focus: number | undefined, { start,
     focusY: typeof focusValues[0] === "number" ? toY(focusValues[0]) : null,
   };
 }
+
+interface ChartParts {
+  lines: ReturnType<typeof createLine>[];
+  strips: ReturnType<typeof buildStrip>[];
+  focus: object | null;
+  span: object | null;
+  bands: { kind: "stockout" | "gap"; label: string }[];
+}
+
+function buildLegend({ lines, strips, focus, span, bands }: ChartParts): SnippetLegendEntry[] {
+  const legend = lines.toReversed().map(({ key, label, style, onAxis, clipped }): SnippetLegendEntry => {
+    const note = [!onAxis && "own scale", clipped && "spikes cut off"].filter(Boolean).join(", ");
+    return { kind: "line", key, label, style, ...(note && { note }) };
+  });
+  for (const { key, label } of strips) legend.push({ kind: "strip", key, label });
+  if (focus) legend.push({ kind: "focus", key: "focus", label: "Flagged moment" });
+  if (span) legend.push({ kind: "span", key: "span", label: "Event span" });
+  for (const [i, { kind, label }] of bands.entries())
+    legend.push({ kind: "band", key: `band${i}`, label, band: kind });
+  return legend;
+}
+
+const buildTimeTicks = ({ start, end, toX }: Frame) =>
+  (["start", "middle", "end"] as const).map((anchor, i) => {
+    const time = start + (i * (end - start)) / 2;
+    return { x: roundTenth(toX(time)), label: snippetTimeTick(time, (end - start) / DAY_MS), anchor };
+  });
 
 const getTickValues = ({ lo, hi }: ValueRange, unit: string) =>
   unit === "count"

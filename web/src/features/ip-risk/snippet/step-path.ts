@@ -18,6 +18,16 @@ const EPSILON = 1e-9;
 export const roundTenth = (value: number) => roundTo(value, 1);
 
 /**
+ * Returns where one end of the axis goes. If the outermost value is a spike, the axis ends just outside the typical
+ * values.
+ */
+function cutOffSpike(outermost: number, typical: number, typicalRange: number): number {
+  const distance = outermost - typical;
+  const isSpike = Math.abs(distance) > 1.5 * typicalRange;
+  return isSpike ? typical + Math.sign(distance) * 0.15 * typicalRange : outermost;
+}
+
+/**
  * Returns the range of the y-axis. It cuts off spikes that would flatten the rest of the line, but always includes the
  * `extra` values. For counts, it starts at 0.
  */
@@ -29,20 +39,22 @@ export function snippetYRange(
   const sorted = values.filter(isFiniteNumber).sort((a, b) => a - b);
   if (sorted.length === 0) return { lo: 0, hi: 1, clipped: false };
   const isCount = unit === "count";
-  const [min, max] = [sorted[0]!, sorted.at(-1)!];
-  const [low, high] = [quantileOfSorted(sorted, 0.02), quantileOfSorted(sorted, 0.98)];
+  const min = sorted[0]!;
+  const max = sorted.at(-1)!;
+  const low = quantileOfSorted(sorted, 0.02);
+  const high = quantileOfSorted(sorted, 0.98);
   const typicalRange = Math.max(high - low, 0.05 * Math.abs(high), isCount ? 1 : 0.01);
 
   const extraNumbers = extra.filter(isFiniteNumber);
-  const lowest = min < low - 1.5 * typicalRange ? low - 0.15 * typicalRange : min;
-  let bottom = Math.min(isCount ? 0 : lowest, ...extraNumbers);
-  let top = Math.max(max > high + 1.5 * typicalRange ? high + 0.15 * typicalRange : max, ...extraNumbers);
+  let bottom = Math.min(isCount ? 0 : cutOffSpike(min, low, typicalRange), ...extraNumbers);
+  let top = Math.max(cutOffSpike(max, high, typicalRange), ...extraNumbers);
   const clipped = max > top + EPSILON || min < bottom - EPSILON;
 
   if (isCount) top = Math.max(top, 1);
   else if (top - bottom < EPSILON) {
     const margin = 0.05 * Math.abs(top) || 1;
-    [bottom, top] = [bottom - margin, top + margin];
+    bottom -= margin;
+    top += margin;
   }
   const padding = 0.08 * (top - bottom);
   return { lo: isCount ? bottom : bottom - padding, hi: top + padding, clipped };
