@@ -58,46 +58,29 @@ export function runCheck(options: CheckOptions): StorefrontChange[] {
   const isListIncomplete =
     !isFirstCheck && trigger === "schedule" && hash(`${seller.sellerId} ${toUtcDay(at)}`) % 45 === 0;
 
-  const asinsWithoutDetails = isListIncomplete
-    ? []
-    : listedProducts.map(({ asin }) => asin).filter((it) => !tracking.detailed.has(it));
-  const newAsins = new Set(
-    asinsWithoutDetails
-      .filter((it) => !isFirstCheck && !seller.products.has(it))
-      .slice(0, prefs.enrich_new_limit),
-  );
-  const asinsToLookUp = [
-    ...newAsins,
-    ...asinsWithoutDetails.filter((it) => !newAsins.has(it)).slice(0, prefs.enrich_backfill_limit),
-  ];
-  const pricedProducts =
-    isListIncomplete || !prefs.alert_price ? [] : listedProducts.slice(0, prefs.price_watch_limit);
+  const readableProducts = isListIncomplete ? [] : listedProducts;
+  const asinsToLookUp = chooseAsinsToLookUp(options, readableProducts);
+  const pricedProducts = prefs.alert_price ? readableProducts.slice(0, prefs.price_watch_limit) : [];
   const tokens = options.pay(
     { kind: "storefront", keys: [seller.sellerId], purpose: TRACKING_PURPOSE, cacheMs: 0 },
     createDetailsRead([...new Set([...asinsToLookUp, ...pricedProducts.map(({ asin }) => asin)])]),
   );
   for (const asin of asinsToLookUp) tracking.detailed.add(asin);
 
-  const check: Check = {
-    id: options.createId(),
-    at,
-    status: !worldSeller ? "error" : isFirstCheck ? "baseline" : isListIncomplete ? "inconclusive" : "ok",
-    trigger,
-    count: null,
-    reported: worldSeller ? listedProducts.length : null,
-    added: [],
-    removed: [],
-    tokens,
-    notes: !worldSeller
-      ? [UNKNOWN_SELLER_MESSAGE]
-      : isListIncomplete
-        ? ["Keepa's list was incomplete, so nothing counts as missing."]
-        : [],
-  };
-  const findings =
-    worldSeller && !isListIncomplete
-      ? recordListedProducts(options, check, worldSeller, listedProducts, pricedProducts)
-      : [];
+  const check = createCheck(options, tokens);
+  let findings: Finding[] = [];
+  if (!worldSeller) {
+    check.status = "error";
+    check.notes.push(UNKNOWN_SELLER_MESSAGE);
+  } else if (isListIncomplete) {
+    check.status = "inconclusive";
+    check.reported = listedProducts.length;
+    check.notes.push("Keepa's list was incomplete, so nothing counts as missing.");
+  } else {
+    check.status = isFirstCheck ? "baseline" : "ok";
+    check.reported = listedProducts.length;
+    findings = recordListedProducts(options, check, worldSeller, listedProducts, pricedProducts);
+  }
   const changes = findings.map((finding) => ({ ...finding, id: options.createId(), at }));
 
   seller.problem = worldSeller ? null : UNKNOWN_SELLER_MESSAGE;
@@ -106,6 +89,34 @@ export function runCheck(options: CheckOptions): StorefrontChange[] {
   seller.events = [...seller.events.filter((it) => it.at > at - MAX_EVENT_AGE), ...changes];
   return isFirstCheck ? [] : changes;
 }
+
+/** Returns the products whose details to fetch: first new products, then others without details. */
+function chooseAsinsToLookUp(
+  { tracking, seller }: CheckOptions,
+  listedProducts: readonly Product[],
+): string[] {
+  const { enrich_new_limit, enrich_backfill_limit } = getPrefs(seller);
+  const asinsWithoutDetails = listedProducts
+    .map(({ asin }) => asin)
+    .filter((asin) => !tracking.detailed.has(asin));
+  const isNew = (asin: string) => seller.baselineAt !== null && !seller.products.has(asin);
+  const newAsins = new Set(asinsWithoutDetails.filter(isNew).slice(0, enrich_new_limit));
+  const otherAsins = asinsWithoutDetails.filter((asin) => !newAsins.has(asin));
+  return [...newAsins, ...otherAsins.slice(0, enrich_backfill_limit)];
+}
+
+const createCheck = ({ createId, at, trigger }: CheckOptions, tokens: number): Check => ({
+  id: createId(),
+  at,
+  status: "ok",
+  trigger,
+  count: null,
+  reported: null,
+  added: [],
+  removed: [],
+  tokens,
+  notes: [],
+});
 
 function recordListedProducts(
   options: CheckOptions,
@@ -199,31 +210,22 @@ function recordBaseline(
 const findSuspectedRemoval = ({ events }: SellerRecord, asin: string) =>
   events.find((it) => it.asin === asin && it.details?.likely && !it.details.confirmed_at);
 
-function recordArrivals(
-  { tracking, seller, at }: CheckOptions,
-  check: Check,
-  listedProducts: Product[],
-): Finding[] {
-  const newListingCutoff = at - getPrefs(seller).new_listing_days * DAY;
+function recordArrivals(options: CheckOptions, check: Check, listedProducts: Product[]): Finding[] {
+  const { seller, at } = options;
   const findings: Finding[] = [];
+  check.returned = 0;
   for (const product of listedProducts) {
     const { asin } = product;
     const sighting = seller.products.get(asin);
     if (!sighting) {
-      const hasDetails = tracking.detailed.has(asin);
-      const details = hasDetails
-        ? { listing_age: "older", listed_since: toIsoString(product.listedAt) }
-        : null;
-      seller.products.set(asin, createSighting(at, false));
-      findings.push(
-        hasDetails && product.listedAt > newListingCutoff
-          ? createListingFinding(product)
-          : { kind: "sf_new", asin, line: "New in the storefront.", details },
-      );
+      check.added.push(asin);
+      findings.push(recordNewProduct(options, product));
       continue;
     }
     if (sighting.removedAt !== null) {
       const line = `Back in the storefront, last seen ${DAY_FORMAT.format(sighting.lastAt)}.`;
+      check.added.push(asin);
+      check.returned++;
       findings.push({ kind: "sf_returned", asin, line, details: null });
     } else if (sighting.missed > 0) {
       const mistakenRemoval = findSuspectedRemoval(seller, asin);
@@ -233,19 +235,22 @@ function recordArrivals(
     sighting.missed = 0;
     sighting.removedAt = null;
   }
-  check.added = findings.flatMap(({ asin }) => asin ?? []);
-  check.returned = findings.filter(({ kind }) => kind === "sf_returned").length;
-  const arrivalCount = findings.length;
-  return arrivalCount >= MIN_BULK_ARRIVALS && 2 * arrivalCount > listedProducts.length
-    ? [
-        {
-          kind: "sf_bulk_new",
-          asin: null,
-          line: `${arrivalCount} products appeared at once.`,
-          details: { count: arrivalCount },
-        },
-      ]
-    : findings;
+
+  const count = findings.length;
+  const hasCoverageChanged = count >= MIN_BULK_ARRIVALS && 2 * count > listedProducts.length;
+  if (!hasCoverageChanged) return findings;
+  return [
+    { kind: "sf_bulk_new", asin: null, line: `${count} products appeared at once.`, details: { count } },
+  ];
+}
+
+function recordNewProduct({ tracking, seller, at }: CheckOptions, product: Product): Finding {
+  const { asin, listedAt } = product;
+  seller.products.set(asin, createSighting(at, false));
+  const finding = { kind: "sf_new", asin, line: "New in the storefront." };
+  if (!tracking.detailed.has(asin)) return { ...finding, details: null };
+  if (listedAt > at - getPrefs(seller).new_listing_days * DAY) return createListingFinding(product);
+  return { ...finding, details: { listing_age: "older", listed_since: toIsoString(listedAt) } };
 }
 
 /**
@@ -256,8 +261,9 @@ function recordDepartures({ seller, at }: CheckOptions, check: Check): Finding[]
   const { removal_confirmations } = getPrefs(seller);
   const findings: Finding[] = [];
   for (const [asin, sighting] of seller.products) {
-    if (sighting.lastAt === at || sighting.removedAt !== null || ++sighting.missed < removal_confirmations)
-      continue;
+    if (sighting.lastAt === at || sighting.removedAt !== null) continue;
+    sighting.missed++;
+    if (sighting.missed < removal_confirmations) continue;
     sighting.removedAt = at;
     check.removed.push(asin);
     const suspectedDetails = findSuspectedRemoval(seller, asin)?.details;

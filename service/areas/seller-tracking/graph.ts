@@ -34,62 +34,84 @@ const MARGIN = { left: 52, right: 44, top: 28, bottom: 22 };
 const renderText = (x: number, y: number, content: string | null, anchor = "start", color = "#667") =>
   `<text x="${x}" y="${y}" text-anchor="${anchor}" fill="${color}">${content}</text>`;
 
+/** Converts between values and their height in the graph, from 0 at the bottom to 1 at the top. */
+function createScale(series: readonly Series[], unit: Series["unit"], days: readonly Day[]) {
+  const values = series.filter((it) => it.unit === unit).flatMap((it) => getSeriesValues(it, days));
+  const low = values.length > 0 ? 0.95 * Math.min(...values) : 0;
+  const high = values.length > 0 ? 1.05 * Math.max(...values) : 1;
+  return {
+    getValue: (height: number) => low + height * (high - low),
+    getHeight: (value: number) => (value - low) / (high - low),
+  };
+}
+
+/** Returns a line that changes in steps, with gaps where values are missing. */
+function createPath(
+  values: readonly (number | null)[],
+  getX: (index: number) => string,
+  getY: (value: number) => number,
+): string {
+  let path = "";
+  let hasPrevious = false;
+  for (const [index, value] of values.entries()) {
+    if (value !== null)
+      path += hasPrevious ? `H${getX(index)}V${getY(value)}` : `M${getX(index)} ${getY(value)}`;
+    hasPrevious = value !== null;
+  }
+  return path;
+}
+
 /** Prices use the left axis, and the sales rank uses the right one. */
 function renderGraph(
   days: readonly Day[],
   { width, height, ...shownLines }: z.output<typeof graphSchema>,
 ): string {
   const lines = LINES.filter(({ name }) => shownLines[name]);
-  const [right, bottom] = [width - MARGIN.right, height - MARGIN.bottom];
-  const [firstDay = 0, lastDay = 0] = [days[0]?.dayNumber, days.at(-1)?.dayNumber];
-  const createScale = (unit: Series["unit"]) => {
-    const values = lines.flatMap(({ series }) => (series.unit === unit ? getSeriesValues(series, days) : []));
-    const [low, high] = values.length > 0 ? [0.95 * Math.min(...values), 1.05 * Math.max(...values)] : [0, 1];
-    return {
-      getValue: (share: number) => low + share * (high - low),
-      getShare: (value: number) => (value - low) / (high - low),
-    };
+  const shownSeries = lines.map(({ series }) => series);
+  const priceScale = createScale(shownSeries, "dollars", days);
+  const rankScale = createScale(shownSeries, "rank", days);
+
+  const right = width - MARGIN.right;
+  const bottom = height - MARGIN.bottom;
+  const firstDay = days[0]?.dayNumber ?? 0;
+  const lastDay = days.at(-1)?.dayNumber ?? 0;
+  const getX = (day: Day) => {
+    const dayOffset = day.dayNumber - firstDay;
+    return (MARGIN.left + ((right - MARGIN.left) * dayOffset) / (lastDay - firstDay || 1)).toFixed(1);
   };
-  const [priceScale, rankScale] = [createScale("dollars"), createScale("rank")];
-  const getX = (day: Day) =>
-    (MARGIN.left + ((right - MARGIN.left) * (day.dayNumber - firstDay)) / (lastDay - firstDay || 1)).toFixed(
-      1,
-    );
   const getY = (share: number) => Math.round(bottom - share * (bottom - MARGIN.top));
 
-  const gridLines = [0, 0.5, 1].flatMap((share) => [
-    `<path d="M${MARGIN.left} ${getY(share)}H${right}" stroke="#e6e7eb"/>`,
-    renderText(MARGIN.left - 6, getY(share) + 4, formatCurrency(priceScale.getValue(share)), "end"),
-    shownLines.salesrank
-      ? renderText(right + 6, getY(share) + 4, formatCompact(Math.round(rankScale.getValue(share))))
-      : "",
-  ]);
-  const paths = lines.flatMap(({ series, color }, index) => {
-    const scale = series.unit === "rank" ? rankScale : priceScale;
-    const values = days.map(series.getValue);
-    const pathSteps = values.map((value, i) => {
-      if (value === null) return "";
-      const lineY = getY(scale.getShare(value));
-      return typeof values[i - 1] === "number"
-        ? `H${getX(days[i]!)}V${lineY}`
-        : `M${getX(days[i]!)} ${lineY}`;
-    });
+  const renderGridLine = (share: number) => {
+    const y = getY(share);
+    const price = formatCurrency(priceScale.getValue(share));
+    const rank = formatCompact(Math.round(rankScale.getValue(share)));
     return [
-      `<path d="${pathSteps.join("")}" fill="none" stroke="${color}" stroke-width="1.4"/>`,
-      renderText(
-        MARGIN.left + ((right - MARGIN.left) * index) / lines.length,
-        16,
-        series.label,
-        "start",
-        color,
-      ),
-    ];
-  });
+      `<path d="M${MARGIN.left} ${y}H${right}" stroke="#e6e7eb"/>`,
+      renderText(MARGIN.left - 6, y + 4, price, "end"),
+      shownLines.salesrank ? renderText(right + 6, y + 4, rank) : "",
+    ].join("");
+  };
+  const renderLine = ({ series, color }: (typeof LINES)[number], index: number) => {
+    const scale = series.unit === "rank" ? rankScale : priceScale;
+    const path = createPath(
+      days.map(series.getValue),
+      (i) => getX(days[i]!),
+      (value) => getY(scale.getHeight(value)),
+    );
+    const labelX = MARGIN.left + ((right - MARGIN.left) * index) / lines.length;
+    return [
+      `<path d="${path}" fill="none" stroke="${color}" stroke-width="1.4"/>`,
+      renderText(labelX, 16, series.label, "start", color),
+    ].join("");
+  };
   const formatDayNumber = (day: number) => formatDay(toIsoDate(day * DAY));
-  const dateLabels =
-    renderText(MARGIN.left, height - 6, formatDayNumber(firstDay)) +
-    renderText(right, height - 6, formatDayNumber(lastDay), "end");
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="sans-serif" font-size="11"><rect width="100%" height="100%" fill="#fff"/>${[...gridLines, ...paths, dateLabels].join("")}</svg>`;
+  const content = [
+    ...[0, 0.5, 1].map(renderGridLine),
+    ...lines.map(renderLine),
+    renderText(MARGIN.left, height - 6, formatDayNumber(firstDay)),
+    renderText(right, height - 6, formatDayNumber(lastDay), "end"),
+  ].join("");
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="sans-serif" font-size="11"><rect width="100%" height="100%" fill="#fff"/>${content}</svg>`;
 }
 
 export const graphRoutes = [

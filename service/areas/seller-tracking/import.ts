@@ -16,7 +16,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { formatCount } from "#shared/format.ts";
 import { MAX_NAME_LENGTH, partialPrefsSchema, sellerNotesSchema, sellerTagsSchema } from "./fields.ts";
-import { applySellerChanges } from "./record.ts";
+import { applySellerChanges, type SellerRecord } from "./record.ts";
 import { AMAZON_SELLER_MESSAGE, INVALID_SELLER_MESSAGE, parseSellerInput } from "./seller-input.ts";
 import {
   formatLimitMessage,
@@ -64,18 +64,18 @@ async function parsePastedText(text: string): Promise<TableRow[]> {
     firstCells.some((cell) => COLUMN_PATTERNS[0]!.test(cell)) && !firstCells.some(isSellerIdOrLink);
   if (hasHeader && firstCells.length > 1) return readRows(new Blob([text]), isColumnHeading);
 
-  return lines.flatMap((line, index) => {
-    const cells = line.split(line.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
-    if (hasHeader && index === 0) return [];
-    const rows: TableRow[] = [];
-    for (const cell of cells) {
-      const words = cell.match(/[^\s,]+/g) ?? [];
-      const lastRow = rows.at(-1);
-      if (lastRow && !isSellerIdOrLink(words[0] ?? "")) lastRow.cells.push(cell);
-      else rows.push(...words.map((word) => ({ line: index + 1, cells: [word] })));
-    }
-    return rows;
-  });
+  return lines.flatMap((line, index) => (hasHeader && index === 0 ? [] : parseLine(line, index + 1)));
+}
+
+function parseLine(line: string, lineNumber: number): TableRow[] {
+  const rows: TableRow[] = [];
+  for (const cell of line.split(line.includes("\t") ? "\t" : ",")) {
+    const words = cell.match(/[^\s,]+/g) ?? [];
+    const previousRow = rows.at(-1);
+    if (previousRow && !isSellerIdOrLink(words[0] ?? "")) previousRow.cells.push(cell.trim());
+    else rows.push(...words.map((word) => ({ line: lineNumber, cells: [word] })));
+  }
+  return rows;
 }
 
 function classifyEntries<InputEntry extends ImportEntry>(
@@ -129,41 +129,55 @@ const importSchema = z.object({
   update_existing: flag,
 });
 
+/** Updates a tracked seller with its row in an import. The name and the notes that it already has are kept. */
+function updateTrackedSeller(
+  seller: SellerRecord,
+  { name, tags, notes }: Pick<SellerRecord, "name" | "tags" | "notes">,
+  prefs: SellerRecord["prefs"],
+  now: number,
+): void {
+  const hasNewNotes = notes && !seller.notes?.includes(notes);
+  const changes = {
+    name: seller.name ?? name,
+    tags: mergeTags(seller.tags, tags),
+    notes: hasNewNotes ? [seller.notes, notes].filter(Boolean).join("\n") : seller.notes,
+    prefs,
+  };
+  applySellerChanges(seller, changes, now);
+}
+
 const importSellers = defineJob(
   "seller-tracking.import",
   3 * SECOND,
   ({ workspace, now }, request: z.output<typeof importSchema>) => {
     const result: Required<SellerImportResult> = { created: 0, updated: 0, skipped: [], competitor_ids: [] };
     const prefs = request.prefs ?? {};
-    for (const row of classifyEntries(
-      workspace,
-      request.rows.map((row, index) => ({ ...row, line: index + 1 })),
-    )) {
-      const name = row.name?.slice(0, MAX_NAME_LENGTH) || null;
-      const tags = mergeTags(row.tags, request.tags);
-      const existingSeller =
-        row.status === "already_tracked" && getTracking(workspace).sellers.get(row.competitor_id!);
-      if (existingSeller && request.update_existing) {
-        const notes =
-          !row.notes || existingSeller.notes?.includes(row.notes)
-            ? existingSeller.notes
-            : [existingSeller.notes, row.notes].filter(Boolean).join("\n");
-        applySellerChanges(
-          existingSeller,
-          { name: existingSeller.name ?? name, tags: mergeTags(existingSeller.tags, tags), notes, prefs },
-          now,
-        );
+    const entries = request.rows.map((row, index) => ({ ...row, line: index + 1 }));
+    for (const row of classifyEntries(workspace, entries)) {
+      const fields = {
+        name: row.name?.slice(0, MAX_NAME_LENGTH) || null,
+        tags: mergeTags(row.tags, request.tags),
+        notes: row.notes,
+      };
+      if (row.status === "already_tracked" && request.update_existing) {
+        const seller = getTracking(workspace).sellers.get(row.competitor_id!)!;
+        updateTrackedSeller(seller, fields, prefs, now);
         result.updated++;
-        result.competitor_ids.push(existingSeller.id);
-      } else if (row.status !== "ready") result.skipped.push(row);
-      else if (getRemainingCapacity(workspace) === 0)
+        result.competitor_ids.push(seller.id);
+      } else if (row.status !== "ready") {
+        result.skipped.push(row);
+      } else if (getRemainingCapacity(workspace) === 0) {
         result.skipped.push({ ...row, reason: formatLimitMessage(workspace) });
-      else {
-        const newSeller = { sellerId: row.seller_id!, name, tags, notes: row.notes, prefs: { ...prefs } };
-        result.competitor_ids.push(
-          startTracking(workspace, { ...newSeller, isWatched: request.storefront, isImported: true }).id,
-        );
+      } else {
+        const seller = startTracking(workspace, {
+          ...fields,
+          sellerId: row.seller_id!,
+          prefs: { ...prefs },
+          isWatched: request.storefront,
+          isImported: true,
+        });
         result.created++;
+        result.competitor_ids.push(seller.id);
       }
     }
     return result;

@@ -1,12 +1,13 @@
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { DAY, MINUTE, toUtcDay } from "#service/kernel/clock.ts";
-import { createRandom } from "#service/kernel/random.ts";
+import { createRandom, type Random } from "#service/kernel/random.ts";
 import { getTokenUses } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Seller } from "#service/world/world.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { getFullCost, runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { notifyAboutChanges } from "./notifications.ts";
-import { createSellerRecord, type SellerRecord, type TrackingState } from "./record.ts";
+import { createSellerRecord, isScheduled, type SellerRecord, type TrackingState } from "./record.ts";
 
 export const RUN_INTERVAL = 5 * MINUTE;
 
@@ -46,6 +47,57 @@ const SAMPLE_PREFS: Partial<StorefrontPrefs>[] = [
 /** How many tracked sellers send notifications. */
 const MAX_NOTIFYING_SELLERS = 5;
 
+/** The newest tenth of the sellers were added in the last few days, and the others a month ago. */
+function getAddedTime(index: number, sellerCount: number, now: number): number {
+  const isRecent = index >= 0.9 * sellerCount;
+  const daysAgo = isRecent ? (5 * (sellerCount - index)) / (0.1 * sellerCount + 1) : 31 - index / sellerCount;
+  return Math.floor((now - daysAgo * DAY) / RUN_INTERVAL) * RUN_INTERVAL;
+}
+
+function createSampleSeller(rng: Random, worldSeller: Seller, index: number, addedAt: number): SellerRecord {
+  return createSellerRecord({
+    id: rng.uuid(),
+    sellerId: worldSeller.id,
+    addedAt,
+    nextAt: addedAt + RUN_INTERVAL,
+    name: index % 9 === 2 ? `${worldSeller.city} warehouse` : null,
+    tags: rng.sample(TAGS, rng.int(0, 2)),
+    notes: rng.chance(0.2) ? rng.pick(NOTES) : null,
+    // Only the first few sellers send notifications. Otherwise, there would be too many every day.
+    prefs: {
+      ...SAMPLE_PREFS[index % SAMPLE_PREFS.length],
+      ...(index >= MAX_NOTIFYING_SELLERS && { in_app: false, desktop: false }),
+    },
+    isImported: index % 2 === 1,
+    status: index % 23 === 7 ? "paused" : "active",
+    isWatched: index % 61 !== 9,
+  });
+}
+
+/** Runs the checks that a seller has had since it was added. */
+function runPastChecks(
+  workspace: Workspace,
+  tracking: TrackingState,
+  seller: SellerRecord,
+  rng: Random,
+  now: number,
+): void {
+  const endTime = isScheduled(seller) ? now : now - rng.int(3, 12) * DAY;
+  while (seller.nextAt <= endTime) {
+    const at = seller.nextAt;
+    const changes = runCheck({
+      world: workspace.world,
+      tracking,
+      seller,
+      at,
+      trigger: seller.isImported && seller.baselineAt === null ? "import" : "schedule",
+      createId: rng.uuid,
+      pay: workspace.mode === "demo" ? () => 0 : getFullCost,
+    });
+    if (at > now - 2 * DAY) notifyAboutChanges(workspace, tracking, seller, changes, at);
+  }
+}
+
 /** Creates the tracked sellers, including their checks of the last 30 days. */
 export function createSampleTracking(workspace: Workspace): TrackingState {
   const { world, sample, hasKeepa } = workspace;
@@ -58,48 +110,16 @@ export function createSampleTracking(workspace: Workspace): TrackingState {
   const rng = createRandom(`${workspace.id} tracked sellers`);
   const now = workspace.clock.now();
   const count = SELLER_COUNTS[sample][world.size];
-  const isFree = workspace.mode === "demo";
 
   const worldSellers = [world.sellers[3]!, ...rng.sample(world.sellers.slice(4, 20 + 2 * count), count)];
-  const sellers = worldSellers.slice(0, count).map((worldSeller, index): SellerRecord => {
-    const daysAgo = index < 0.9 * count ? 31 - index / count : (5 * (count - index)) / (0.1 * count + 1);
-    const addedAt = Math.floor((now - daysAgo * DAY) / RUN_INTERVAL) * RUN_INTERVAL;
-    return createSellerRecord({
-      id: rng.uuid(),
-      sellerId: worldSeller.id,
-      addedAt,
-      nextAt: addedAt + RUN_INTERVAL,
-      name: index % 9 === 2 ? `${worldSeller.city} warehouse` : null,
-      tags: rng.sample(TAGS, rng.int(0, 2)),
-      notes: rng.chance(0.2) ? rng.pick(NOTES) : null,
-      // Only the first few sellers send notifications. Otherwise, there would be too many every day.
-      prefs: {
-        ...SAMPLE_PREFS[index % SAMPLE_PREFS.length],
-        ...(index >= MAX_NOTIFYING_SELLERS && { in_app: false, desktop: false }),
-      },
-      isImported: index % 2 === 1,
-      status: index % 23 === 7 ? "paused" : "active",
-      isWatched: index % 61 !== 9,
-    });
-  });
-
+  const sellers = worldSellers
+    .slice(0, count)
+    .map((worldSeller, index) =>
+      createSampleSeller(rng, worldSeller, index, getAddedTime(index, count, now)),
+    );
   for (const seller of sellers) {
     tracking.sellers.set(seller.id, seller);
-    const checkedUntil = seller.status === "active" && seller.isWatched ? now : now - rng.int(3, 12) * DAY;
-    while (hasKeepa && seller.nextAt <= checkedUntil) {
-      const trigger = seller.isImported && seller.baselineAt === null ? "import" : "schedule";
-      const at = seller.nextAt;
-      const changes = runCheck({
-        world,
-        tracking,
-        seller,
-        at,
-        trigger,
-        createId: rng.uuid,
-        pay: isFree ? () => 0 : getFullCost,
-      });
-      if (at > now - 2 * DAY) notifyAboutChanges(workspace, tracking, seller, changes, at);
-    }
+    if (hasKeepa) runPastChecks(workspace, tracking, seller, rng, now);
   }
 
   const todaysChecks = sellers.flatMap(({ checks }) =>

@@ -20,54 +20,65 @@ interface Comparison {
 
 /** Returns changes in prices and in the storefront as a whole, if the seller's preferences ask for them. */
 export function findStorefrontChanges(comparison: Comparison): Finding[] {
-  const { seller, pricedProducts } = comparison;
+  const { seller, pricedProducts, previousAsins, listedProducts } = comparison;
   const prefs = getPrefs(seller);
   const previousReport = seller.told;
-  seller.told = { prices: new Map() };
-  const createFinding = (kind: string, line: string | false) =>
-    line ? { kind, asin: null, line, details: null } : [];
-  return [
-    pricedProducts.flatMap((product) =>
-      findPriceChange(comparison, product, previousReport?.prices.get(product.asin)),
-    ),
-    createFinding("sf_count", prefs.alert_count && describeCountChange(comparison, previousReport?.count)),
-    createFinding("sf_mix", prefs.alert_mix && describeMixShift(comparison)),
-    createFinding("sf_resumed", prefs.alert_resumed && describeResumption(comparison)),
-  ].flat();
+  const report: SellerRecord["told"] = { prices: new Map() };
+  seller.told = report;
+  const findings: Finding[] = [];
+  const addFinding = (kind: string, line: string | null, asin: string | null = null) => {
+    if (line) findings.push({ kind, asin, line, details: null });
+  };
+
+  const minPriceChange = Number(prefs.price_change_min_usd);
+  const minPricePercent = Number(prefs.price_change_pct);
+  for (const product of pricedProducts) {
+    const { asin } = product;
+    const prices = getComparedPrices(comparison, product, previousReport?.prices.get(asin));
+    if (!prices) continue;
+    const hasChanged = hasChangedBy(prices.previous, prices.current, minPriceChange, minPricePercent);
+    report.prices.set(asin, hasChanged ? prices.current : prices.previous);
+    if (hasChanged) addFinding("sf_price", describePriceChange(prices), asin);
+  }
+
+  if (prefs.alert_count) {
+    const previous = previousReport?.count ?? previousAsins.length;
+    const current = listedProducts.length;
+    const hasChanged = hasChangedBy(previous, current, prefs.count_change_min, prefs.count_change_pct);
+    report.count = hasChanged ? current : previous;
+    if (hasChanged) addFinding("sf_count", describeCountChange({ previous, current }));
+  }
+  if (prefs.alert_mix) addFinding("sf_mix", describeMixShift(comparison));
+  if (prefs.alert_resumed) addFinding("sf_resumed", describeResumption(comparison));
+  return findings;
 }
 
-function findPriceChange(
+interface Change {
+  previous: number;
+  current: number;
+}
+
+/** Returns undefined if the product has no price. If it just appeared or returned, both prices are today's. */
+function getComparedPrices(
   { world, seller, at, previousCheckAt }: Comparison,
   product: Product,
   reportedPrice: number | undefined,
-): Finding | [] {
-  const { asin } = product;
-  const { price_change_pct, price_change_min_usd } = getPrefs(seller);
-  const price = world.getMarket(product, at).price ?? reportedPrice;
-  if (!price) return [];
-  const wasListed = seller.products.get(asin)?.missed === 0;
-  const previousPrice =
-    (wasListed && (reportedPrice ?? world.getMarket(product, previousCheckAt).price)) || price;
-  const hasMoved = hasChangedBy(previousPrice, price, Number(price_change_min_usd), Number(price_change_pct));
-  seller.told!.prices.set(asin, hasMoved ? price : previousPrice);
-  if (!hasMoved) return [];
-  const percent = Math.round((100 * Math.abs(price - previousPrice)) / previousPrice);
-  const line = `The Buy Box ${price < previousPrice ? "fell" : "rose"} ${percent}%, from ${formatCurrency(previousPrice)} to ${formatCurrency(price)}.`;
-  return { kind: "sf_price", asin, line, details: null };
+): Change | undefined {
+  const current = world.getMarket(product, at).price ?? reportedPrice;
+  if (!current) return;
+  const wasListed = seller.products.get(product.asin)?.missed === 0;
+  if (!wasListed) return { previous: current, current };
+  const previous = reportedPrice ?? world.getMarket(product, previousCheckAt).price;
+  return { previous: previous || current, current };
 }
 
-function describeCountChange(
-  { seller, previousAsins, listedProducts }: Comparison,
-  reportedCount = previousAsins.length,
-): string | false {
-  const { count_change_min, count_change_pct } = getPrefs(seller);
-  const hasMoved = hasChangedBy(reportedCount, listedProducts.length, count_change_min, count_change_pct);
-  seller.told!.count = hasMoved ? listedProducts.length : reportedCount;
-  return (
-    hasMoved &&
-    `The storefront ${listedProducts.length > reportedCount ? "grew" : "shrank"} from ${reportedCount} to ${listedProducts.length} products.`
-  );
+function describePriceChange({ previous, current }: Change): string {
+  const percent = Math.round((100 * Math.abs(current - previous)) / previous);
+  return `The Buy Box ${current < previous ? "fell" : "rose"} ${percent}%, from ${formatCurrency(previous)} to ${formatCurrency(current)}.`;
 }
+
+const describeCountChange = ({ previous, current }: Change) =>
+  `The storefront ${current > previous ? "grew" : "shrank"} from ${previous} to ${current} products.`;
 
 function getCategoryShares(products: readonly Product[]): Map<string, number> {
   const shares = new Map<string, number>();
@@ -76,38 +87,34 @@ function getCategoryShares(products: readonly Product[]): Map<string, number> {
   return shares;
 }
 
-function describeMixShift({ world, seller, previousAsins, listedProducts }: Comparison): string | false {
+function describeMixShift({ world, seller, previousAsins, listedProducts }: Comparison): string | null {
   const { mix_shift_points } = getPrefs(seller);
   const smallerCount = Math.min(previousAsins.length, listedProducts.length);
-  const unchangedCount = listedProducts.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
+  if (smallerCount === 0) return null;
   // Return early if too few products changed to shift the mix, as on most days.
-  if (
-    smallerCount === 0 ||
-    (100 * (previousAsins.length + listedProducts.length - 2 * unchangedCount)) / smallerCount <
-      mix_shift_points - 1
-  )
-    return false;
-  const [previousShares, currentShares] = [
-    getCategoryShares(previousAsins.flatMap((asin) => world.findProduct(asin) ?? [])),
-    getCategoryShares(listedProducts),
-  ];
+  const unchangedCount = listedProducts.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
+  const changedCount = previousAsins.length + listedProducts.length - 2 * unchangedCount;
+  const changedPercent = (100 * changedCount) / smallerCount;
+  if (changedPercent < mix_shift_points - 1) return null;
+
+  const previousProducts = previousAsins
+    .map((asin) => world.findProduct(asin))
+    .filter((it) => it !== undefined);
+  const previousShares = getCategoryShares(previousProducts);
+  const currentShares = getCategoryShares(listedProducts);
   for (const name of new Set([...currentShares.keys(), ...previousShares.keys()])) {
-    const [previousShare, currentShare] = [
-      Math.round(previousShares.get(name) ?? 0),
-      Math.round(currentShares.get(name) ?? 0),
-    ];
+    const previousShare = Math.round(previousShares.get(name) ?? 0);
+    const currentShare = Math.round(currentShares.get(name) ?? 0);
     if (Math.abs(currentShare - previousShare) >= mix_shift_points)
       return `${name} went from ${previousShare}% to ${currentShare}% of the storefront.`;
   }
-  return false;
+  return null;
 }
 
-function describeResumption({ seller, at, previousAsins, listedProducts }: Comparison): string | false {
+function describeResumption({ seller, at, previousAsins, listedProducts }: Comparison): string | null {
+  if (previousAsins.length > 0 || listedProducts.length === 0) return null;
   const days = Math.floor((at - (seller.activeAt ?? seller.addedAt)) / DAY);
-  return (
-    previousAsins.length === 0 &&
-    listedProducts.length > 0 &&
-    days >= getPrefs(seller).inactive_days &&
-    `Offering again after ${days} days without any products.`
-  );
+  return days >= getPrefs(seller).inactive_days
+    ? `Offering again after ${days} days without any products.`
+    : null;
 }
