@@ -82,55 +82,76 @@ const getPriceDistribution = (offers: readonly Offer[]) =>
         ],
       );
 
+const NO_OFFER_FIGURES = {
+  data_status: null,
+  observations: 0,
+  total_offers: null,
+  offers_complete: null,
+  offers: [],
+  featured_offer_price: null,
+  featured_seller_id: null,
+  fba_offers: null,
+  fbm_offers: null,
+  amazon_present: null,
+  lowest_fba_price: null,
+  lowest_fbm_price: null,
+  featured_share: [],
+  featured_history: [],
+  price_distribution: [],
+};
+
+const GENERAL_NOTES = [
+  "Only offers in new condition are counted.",
+  "Shares and trends come from the times your workspace looked at this listing, so they get better with every check.",
+];
+
 function createCompetitionResult(workspace: Workspace, product: Product, at: number): CompetitionResult {
-  const [observedProduct] = getObservedProducts(workspace, [product]);
-  const { days, variation } = observedProduct!;
-  const hasOffers = observedProduct!.offers !== null;
-  const allOffers = hasOffers ? workspace.world.getOffers(product, at) : [];
-  const listedOffers = allOffers.slice(0, MAX_LISTED_OFFERS);
-  const offerFigures = hasOffers ? getProductOffers(workspace, product, at) : null;
-  const history = hasOffers ? getFeaturedHistory(workspace, product) : [];
-  const shares = getFeaturedShares(history);
-  const offerCounts = days.map(({ offerCount }) => offerCount);
+  const observedProduct = getObservedProducts(workspace, [product])[0]!;
+  const volatility = observedProduct.variation;
+  const offerCounts = observedProduct.days.map(({ offerCount }) => offerCount);
   // If there were no offers at first, a change in percent can't be calculated.
   const sellerTrend = offerCounts[0] ? calculateStatistics(offerCounts)!.trend_pct : null;
-  return {
+  const productFigures = {
     asin: product.asin,
     title: product.title,
-    data_status: hasOffers ? createProvenance(workspace, at).status : null,
+    ...getWeeklyTrends([observedProduct]),
+    volatility_pct: volatility,
+    seller_trend_pct: sellerTrend,
+  };
+  if (observedProduct.offers === null)
+    return {
+      ...productFigures,
+      ...NO_OFFER_FIGURES,
+      score: calculateCompetitionScore({ offers: null, shares: [], volatility, sellerTrend }),
+      notes: ["Amazon didn't return the offers for this listing.", ...GENERAL_NOTES],
+    };
+
+  const allOffers = workspace.world.getOffers(product, at);
+  const listedOffers = allOffers.slice(0, MAX_LISTED_OFFERS);
+  const isComplete = listedOffers.length === allOffers.length;
+  const offerFigures = getProductOffers(workspace, product, at);
+  const history = getFeaturedHistory(workspace, product);
+  const shares = getFeaturedShares(history);
+  const truncationNote = `The table and the price distribution cover the ${MAX_LISTED_OFFERS} lowest-priced offers; the counts and the score cover all.`;
+  return {
+    ...productFigures,
+    data_status: createProvenance(workspace, at).status,
     observations: history.length,
-    score: calculateCompetitionScore({
-      offers: hasOffers ? allOffers : null,
-      shares,
-      volatility: variation,
-      sellerTrend,
-    }),
-    total_offers: offerFigures?.new_offer_count ?? null,
-    offers_complete: hasOffers ? listedOffers.length === allOffers.length : null,
+    score: calculateCompetitionScore({ offers: allOffers, shares, volatility, sellerTrend }),
+    total_offers: offerFigures.new_offer_count,
+    offers_complete: isComplete,
     offers: listedOffers.map(toOfferResponse),
-    featured_offer_price: offerFigures?.featured_offer_price ?? null,
+    featured_offer_price: offerFigures.featured_offer_price,
     featured_seller_id: allOffers.find(({ buyBox }) => buyBox)?.seller.id ?? null,
-    fba_offers: offerFigures?.fba_offer_count ?? null,
-    fbm_offers: offerFigures?.fbm_offer_count ?? null,
-    amazon_present: offerFigures?.amazon_is_seller ?? null,
-    lowest_fba_price: offerFigures?.lowest_fba_price ?? null,
-    lowest_fbm_price: offerFigures?.lowest_fbm_price ?? null,
+    fba_offers: offerFigures.fba_offer_count,
+    fbm_offers: offerFigures.fbm_offer_count,
+    amazon_present: offerFigures.amazon_is_seller,
+    lowest_fba_price: offerFigures.lowest_fba_price,
+    lowest_fbm_price: offerFigures.lowest_fbm_price,
     featured_share: shares,
     featured_history: history,
     price_distribution: getPriceDistribution(listedOffers),
-    ...getWeeklyTrends([observedProduct!]),
-    volatility_pct: variation,
-    seller_trend_pct: sellerTrend,
-    notes: [
-      ...(hasOffers ? [] : ["Amazon didn't return the offers for this listing."]),
-      ...(listedOffers.length < allOffers.length
-        ? [
-            `The table and the price distribution cover the ${MAX_LISTED_OFFERS} lowest-priced offers; the counts and the score cover all.`,
-          ]
-        : []),
-      "Only offers in new condition are counted.",
-      "Shares and trends come from the times your workspace looked at this listing, so they get better with every check.",
-    ],
+    notes: isComplete ? GENERAL_NOTES : [truncationNote, ...GENERAL_NOTES],
   };
 }
 

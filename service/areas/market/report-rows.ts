@@ -69,34 +69,42 @@ export function createSearchTermRows(
     });
 }
 
+/** Estimates how often shoppers saw, clicked and bought a product after searching for a term. */
+function createPerformanceRow(
+  { term, total }: { term: string; total: number },
+  { product, units }: { product: Product; units: number },
+  at: number,
+): SearchQueryPerformanceRow {
+  const termRng = createRandom(`${term} funnel ${at}`);
+  const clicksPerSale = termRng.between(6, 12);
+  const viewsPerClick = termRng.between(25, 60);
+  const productRng = createRandom(`${term} ${product.asin} ${at}`);
+  const clicks = Math.round(units * clicksPerSale * productRng.between(0.8, 1.2));
+  const impressions = Math.round(clicks * viewsPerClick * productRng.between(0.8, 1.2));
+  const totalImpressions = Math.round(total * clicksPerSale * viewsPerClick);
+  return {
+    search_query: term,
+    asin: product.asin,
+    impressions_asin: impressions,
+    impressions_total: totalImpressions,
+    impression_share: roundTo(impressions / totalImpressions, 4),
+    clicks_asin: clicks,
+    clicks_total: Math.round(total * clicksPerSale),
+    cart_adds_asin: Math.round(units * productRng.between(1.4, 2.6)),
+    purchases_asin: units,
+    purchases_total: total,
+  };
+}
+
 export function createPerformanceRows(
   world: World,
   ownProducts: readonly Product[],
   at: number,
 ): SearchQueryPerformanceRow[] {
-  return getPurchasesByTerm(world, getSameCategoryProducts(world, ownProducts), at).flatMap(
-    ({ term, termPurchases, total }) =>
-      termPurchases
-        .filter(({ product }) => ownProducts.includes(product))
-        .map(({ product, units }) => {
-          const termRng = createRandom(`${term} funnel ${at}`);
-          const [clicksPerSale, viewsPerClick] = [termRng.between(6, 12), termRng.between(25, 60)];
-          const productRng = createRandom(`${term} ${product.asin} ${at}`);
-          const clicks = Math.round(units * clicksPerSale * productRng.between(0.8, 1.2));
-          const impressions = Math.round(clicks * viewsPerClick * productRng.between(0.8, 1.2));
-          const allImpressions = Math.round(total * clicksPerSale * viewsPerClick);
-          return {
-            search_query: term,
-            asin: product.asin,
-            impressions_asin: impressions,
-            impressions_total: allImpressions,
-            impression_share: roundTo(impressions / allImpressions, 4),
-            clicks_asin: clicks,
-            clicks_total: Math.round(total * clicksPerSale),
-            cart_adds_asin: Math.round(units * productRng.between(1.4, 2.6)),
-            purchases_asin: units,
-            purchases_total: total,
-          };
-        }),
+  const purchasesByTerm = getPurchasesByTerm(world, getSameCategoryProducts(world, ownProducts), at);
+  return purchasesByTerm.flatMap((searchTerm) =>
+    searchTerm.termPurchases
+      .filter(({ product }) => ownProducts.includes(product))
+      .map((purchase) => createPerformanceRow(searchTerm, purchase, at)),
   );
 }

@@ -123,10 +123,14 @@ function toFeedItem(
   };
 }
 
-/**
- * Adds missing product details. Without confirmation, adds only those that Keepa returned recently, because they're
- * free.
- */
+/** Returns the products whose details Keepa returned recently, which makes them free. */
+function filterFreeAsins(context: Context, asins: readonly string[]): string[] {
+  if (context.workspace.mode === "demo") return [...asins];
+  const costlyAsins = new Set(findUncachedKeys(context, createDetailsRead(asins)));
+  return asins.filter((it) => !costlyAsins.has(it));
+}
+
+/** Adds missing product details. Without confirmation, adds only those that are free. */
 function fillDetails(context: Context) {
   const { workspace } = context;
   const { asins, confirm } = context.parseBody(z.object({ asins: z.array(asin).max(200), confirm: flag }));
@@ -134,10 +138,7 @@ function fillDetails(context: Context) {
   const missingAsins = [...new Set(asins)].filter(
     (it) => !detailed.has(it) && workspace.world.findProduct(it),
   );
-  const costlyAsins = new Set(
-    confirm || workspace.mode === "demo" ? [] : findUncachedKeys(context, createDetailsRead(missingAsins)),
-  );
-  const asinsToFill = missingAsins.filter((it) => !costlyAsins.has(it));
+  const asinsToFill = confirm ? missingAsins : filterFreeAsins(context, missingAsins);
   if (confirm) requirePermission(context, "work");
   if (asinsToFill.length > 0)
     spendTokens(context, { isConfirmed: true, reads: [createDetailsRead(asinsToFill)] });

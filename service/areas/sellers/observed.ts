@@ -116,7 +116,7 @@ export function getObservedSeller({ workspace, world, parseQuery }: Context, id:
   );
   if (sightings.length === 0) rejectRequest(404, "This workspace hasn't observed that seller.");
 
-  const row = createSellerSummarizer(workspace)(sightings);
+  const summary = createSellerSummarizer(workspace)(sightings);
   const isOwnProduct = createOwnProductFilter(workspace);
   const sightingsByProduct = sortBy(
     [...Map.groupBy(sightings, ({ product }) => product)],
@@ -125,24 +125,18 @@ export function getObservedSeller({ workspace, world, parseQuery }: Context, id:
   );
   const getLargestGroups = (getName: (product: Product) => string) =>
     countNames(sightingsByProduct.map(([product]) => getName(product))).slice(0, MAX_NAMES);
-  const priceChanges = sightingsByProduct.flatMap(([{ asin, title }, productSightings]) =>
-    productSightings.slice(1).map(({ price, at }, previousIndex) => ({
-      asin,
-      title,
-      old: productSightings[previousIndex]!.price,
-      new: price,
-      at: toIsoString(at),
-    })),
+  const priceChanges = sightingsByProduct.flatMap(([, productSightings]) =>
+    findPriceChanges(productSightings),
   );
   return {
     summary: {
-      display_name: row.display_name ?? null,
-      products: row.products,
-      offers: row.offers,
-      brands: row.brands,
-      fba_pct: row.fba_pct ?? null,
-      feedback_pct: row.feedback_pct ?? null,
-      last_observed_at: row.last_observed_at,
+      display_name: summary.display_name ?? null,
+      products: summary.products,
+      offers: summary.offers,
+      brands: summary.brands,
+      fba_pct: summary.fba_pct ?? null,
+      feedback_pct: summary.feedback_pct ?? null,
+      last_observed_at: summary.last_observed_at,
     },
     brands: getLargestGroups(({ brand }) => brand).map(([brand, products]) => ({ brand, products })),
     categories: getLargestGroups(({ category }) => category.name).map(([category, products]) => ({
@@ -150,28 +144,48 @@ export function getObservedSeller({ workspace, world, parseQuery }: Context, id:
       products,
     })),
     history: countOffersByDay(sightings),
-    products: sightingsByProduct.map(([product, productSightings]) => {
-      const latest = productSightings.at(-1)!;
-      return {
+    products: sightingsByProduct.map(([product, productSightings]) => ({
+      ...summarizeProduct(product, productSightings),
+      in_your_inventory: isOwnProduct(product),
+    })),
+    price_changes: sortBy(priceChanges, ({ at }) => at, "desc").slice(0, MAX_PRICE_CHANGES),
+  };
+}
+
+type PriceChange = NonNullable<ObservedSeller["price_changes"]>[number];
+
+/** Compares each sighting of a product with the one before it. */
+function findPriceChanges(productSightings: readonly Sighting[]): PriceChange[] {
+  const changes: PriceChange[] = [];
+  let previousPrice = productSightings[0]?.price;
+  for (const { product, price, at } of productSightings) {
+    if (previousPrice !== undefined && price !== previousPrice)
+      changes.push({
         asin: product.asin,
         title: product.title,
-        brand: product.brand,
-        category: product.category.name,
-        subcategory: product.subcategory,
-        fulfillment: latest.fulfillment,
-        price: latest.price.toFixed(2),
-        is_featured_offer: latest.buyBox,
-        in_your_inventory: isOwnProduct(product),
-        first_observed_at: toIsoString(productSightings[0]!.at),
-        last_observed_at: toIsoString(latest.at),
-        observations: productSightings.length,
-      };
-    }),
-    price_changes: sortBy(
-      priceChanges.filter((it) => it.old !== it.new),
-      ({ at }) => at,
-      "desc",
-    ).slice(0, MAX_PRICE_CHANGES),
+        old: previousPrice,
+        new: price,
+        at: toIsoString(at),
+      });
+    previousPrice = price;
+  }
+  return changes;
+}
+
+function summarizeProduct(product: Product, productSightings: readonly Sighting[]) {
+  const latest = productSightings.at(-1)!;
+  return {
+    asin: product.asin,
+    title: product.title,
+    brand: product.brand,
+    category: product.category.name,
+    subcategory: product.subcategory,
+    fulfillment: latest.fulfillment,
+    price: latest.price.toFixed(2),
+    is_featured_offer: latest.buyBox,
+    first_observed_at: toIsoString(productSightings[0]!.at),
+    last_observed_at: toIsoString(latest.at),
+    observations: productSightings.length,
   };
 }
 

@@ -94,23 +94,29 @@ const getRatingHistory = (snapshot: SellerSnapshot): KeepaSellerProfile["rating_
     snapshot.seller.ratingCount - (snapshot.countRecentRatings(snapshot.day - day) ?? 0),
   ]);
 
-/** Like Keepa, returns -1 for a period without ratings, and only the two shortest periods for some sellers. */
-function getRatingWindows(snapshot: SellerSnapshot): KeepaSellerProfile["rating_windows"] {
+/** Returns the periods that a seller's ratings are summarized for, with the share of positive ratings in each. */
+function getRatingPeriods(snapshot: SellerSnapshot) {
   const { rating, ratingCount, seed } = snapshot.seller;
-  const periods = [
-    ...[30, 90, 365].map((days) => ({
-      count: snapshot.countRecentRatings(days),
-      good: estimatePastRating(snapshot, days / 2),
-    })),
-    { count: ratingCount, good: rating },
-  ].slice(0, seed % 25 === 1 ? 2 : 4);
-  const mapPeriods = (getShare: (good: number) => number) =>
-    periods.map(({ count, good }) => (count ? getShare(good) : -1));
-  const getNeutralShare = (good: number) => Math.floor((100 - good) / 3);
+  const recentPeriods = [30, 90, 365].map((days) => ({
+    count: snapshot.countRecentRatings(days),
+    positiveShare: estimatePastRating(snapshot, days / 2),
+  }));
+  const periods = [...recentPeriods, { count: ratingCount, positiveShare: rating }];
+  // Like Keepa, return only the two shortest periods for some sellers.
+  return seed % 25 === 1 ? periods.slice(0, 2) : periods;
+}
+
+/** Like Keepa, returns -1 for a period without ratings. */
+function getRatingWindows(snapshot: SellerSnapshot): KeepaSellerProfile["rating_windows"] {
+  const periods = getRatingPeriods(snapshot).map(({ count, positiveShare }) => {
+    if (!count) return { count, positive: -1, neutral: -1, negative: -1 };
+    const neutral = Math.floor((100 - positiveShare) / 3);
+    return { count, positive: positiveShare, neutral, negative: 100 - positiveShare - neutral };
+  });
   return {
-    positive: mapPeriods((good) => good),
-    neutral: mapPeriods(getNeutralShare),
-    negative: mapPeriods((good) => 100 - good - getNeutralShare(good)),
+    positive: periods.map(({ positive }) => positive),
+    neutral: periods.map(({ neutral }) => neutral),
+    negative: periods.map(({ negative }) => negative),
     count: periods.map(({ count }) => count),
   };
 }

@@ -93,6 +93,23 @@ const comparisonRequest = z.object({
     .max(5),
 });
 
+/** The lists that two sellers can be compared by, under the names that the response uses. */
+const OVERLAP_BASES = ["Keepa's storefront lists", "Your Seller Tracking"] as const;
+
+interface ComparedSeller {
+  name: string;
+  lists: Record<(typeof OVERLAP_BASES)[number], readonly string[] | undefined>;
+}
+
+/** Counts the products that both sellers offer, in each kind of list. */
+function findOverlap(a: ComparedSeller, b: ComparedSeller): SellerComparison["overlap"] {
+  return OVERLAP_BASES.map((basis) => {
+    const asins = new Set(b.lists[basis]);
+    const shared = a.lists[basis]?.filter((asin) => asins.has(asin)).length ?? 0;
+    return { a: a.name, b: b.name, shared, basis };
+  }).filter(({ shared }) => shared > 0);
+}
+
 /** Compares sellers. This costs no tokens, because it only uses data that the workspace already has. */
 export function compareSellers({ workspace, world, parseBody }: Context): SellerComparison {
   const sellers = [...new Set(parseBody(comparisonRequest).seller_ids)].map((id) => {
@@ -108,7 +125,9 @@ export function compareSellers({ workspace, world, parseBody }: Context): Seller
     return { id, name: keepa?.name ?? id, keepa, lists };
   });
 
-  const pairs = sellers.flatMap((a, index) => sellers.slice(index + 1).map((b) => [a, b] as const));
+  const overlap = sellers.flatMap((seller, index) =>
+    sellers.slice(index + 1).flatMap((otherSeller) => findOverlap(seller, otherSeller)),
+  );
   const idsWithoutProfile = sellers.filter(({ keepa }) => !keepa).map(({ id }) => id);
   return {
     sellers: sellers.map(({ id, keepa, lists }) => ({
@@ -116,13 +135,7 @@ export function compareSellers({ workspace, world, parseBody }: Context): Seller
       keepa,
       tracked_storefront_asins: lists["Your Seller Tracking"]?.length ?? null,
     })),
-    overlap: pairs.flatMap(([a, b]) =>
-      (["Keepa's storefront lists", "Your Seller Tracking"] as const).flatMap((basis) => {
-        const otherAsins = new Set(b.lists[basis]);
-        const sharedCount = a.lists[basis]?.filter((asin) => otherAsins.has(asin)).length;
-        return sharedCount ? { a: a.name, b: b.name, shared: sharedCount, basis } : [];
-      }),
-    ),
+    overlap,
     notes: [
       "Keepa's lists can miss listings that sell slowly, so sellers may share more products.",
       ...(workspace.hasKeepa && idsWithoutProfile.length > 0

@@ -98,23 +98,32 @@ function findCompetitors({ workspace, world, now }: Context, ids: string[]): Sel
   return [...new Set(rivals.map(({ seller_id }) => world.findSeller(seller_id)!))];
 }
 
-export function searchSellers(context: Context): SellerSearchPage {
+/** Returns one page of the sellers that match a search, and the number of all matches. */
+function findMatches(context: Context, query: Omit<z.output<typeof finderQuery>, "confirm">) {
   const { workspace, world, now } = context;
-  const { confirm, ...query } = context.parseBody(finderQuery);
-  const { page, per_page, competitors_of } = query;
-  if (page * per_page >= MAX_REACHABLE_SELLERS)
-    rejectField("body", "page", "Keepa only lists the first 10,000 sellers of a search.");
-
-  const isCompetitorSearch = competitors_of.length > 0;
-  const candidates = isCompetitorSearch
-    ? findCompetitors(context, competitors_of)
-    : world.sellers.filter((it) => it !== AMAZON);
+  const { page, per_page, competitors_of, order, sort } = query;
+  const candidates =
+    competitors_of.length > 0
+      ? findCompetitors(context, competitors_of)
+      : world.sellers.filter((it) => it !== AMAZON);
   const matches = filterByName(candidates, query.search)
     .map((seller) => getSellerSnapshot(workspace, seller, now))
     .filter((snapshot) => matchesCriteria(snapshot, query));
-  const sellers = sortByKey(matches, FIGURES, (query.order === "desc" ? "-" : "") + query.sort)
-    .slice(page * per_page, (page + 1) * per_page)
-    .map(({ seller }) => seller);
+  const sortedMatches = sortByKey(matches, FIGURES, order === "desc" ? `-${sort}` : sort);
+  return {
+    sellers: sortedMatches.slice(page * per_page, (page + 1) * per_page).map(({ seller }) => seller),
+    matchCount: matches.length,
+  };
+}
+
+export function searchSellers(context: Context): SellerSearchPage {
+  const { workspace, now } = context;
+  const { confirm, ...query } = context.parseBody(finderQuery);
+  const { page, per_page } = query;
+  if (page * per_page >= MAX_REACHABLE_SELLERS)
+    rejectField("body", "page", "Keepa only lists the first 10,000 sellers of a search.");
+  const isCompetitorSearch = query.competitors_of.length > 0;
+  const { sellers, matchCount } = findMatches(context, query);
 
   const foundById = getFoundSellers(workspace);
   // Refetch profiles from an earlier day, because they might not match the filters.
@@ -138,7 +147,7 @@ export function searchSellers(context: Context): SellerSearchPage {
       ),
     ),
     // When searching for competitors, Keepa only returns the closest ones, without a total.
-    total: isCompetitorSearch && matches.length <= per_page ? null : matches.length,
+    total: isCompetitorSearch && matchCount <= per_page ? null : matchCount,
     page,
     per_page,
     coverage_note: isCompetitorSearch
