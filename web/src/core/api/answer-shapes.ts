@@ -28,6 +28,9 @@ export interface ResponseShapes {
   records: RecordShape[];
 }
 
+/** The location of a mismatch if the value itself doesn't match, not just a part of it. */
+const WHOLE_VALUE = "";
+
 const allowsMissing = (shape: Shape, missing: "null" | "absent"): boolean =>
   shape === missing ||
   shape === "anything" ||
@@ -48,30 +51,39 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
 
   function findMismatch(value: unknown, shape: Shape): string | undefined {
     if (shape === "anything") return undefined;
-    if (shape === "null" || shape === "absent") return value === null || value === undefined ? undefined : "";
-    if (typeof shape === "string") return typeof value === shape ? undefined : "";
-    if (typeof shape === "number") return isRecord(value) ? findRecordMismatch(value, records[shape]!) : "";
-    if ("oneOf" in shape) {
-      let deepestMismatch = "";
-      const correctionCount = corrections.length;
-      for (const choice of shape.oneOf) {
-        const mismatch = findMismatch(value, choice);
-        if (mismatch === undefined) return undefined;
-        corrections.length = correctionCount;
-        if (mismatch.length > deepestMismatch.length) deepestMismatch = mismatch;
-      }
-      return deepestMismatch;
+    if (shape === "null" || shape === "absent")
+      return value === null || value === undefined ? undefined : WHOLE_VALUE;
+    if (typeof shape === "string") return typeof value === shape ? undefined : WHOLE_VALUE;
+    if (typeof shape === "number")
+      return isRecord(value) ? findRecordMismatch(value, records[shape]!) : WHOLE_VALUE;
+    if ("oneOf" in shape) return findUnionMismatch(value, shape.oneOf);
+    return Array.isArray(value) ? findListMismatch(value, shape) : WHOLE_VALUE;
+  }
+
+  /** If no choice matches, returns the deepest mismatch, because it belongs to the most similar choice. */
+  function findUnionMismatch(value: unknown, choices: readonly Shape[]): string | undefined {
+    let deepestMismatch = WHOLE_VALUE;
+    const correctionCount = corrections.length;
+    for (const choice of choices) {
+      const mismatch = findMismatch(value, choice);
+      if (mismatch === undefined) return undefined;
+      corrections.length = correctionCount;
+      if (mismatch.length > deepestMismatch.length) deepestMismatch = mismatch;
     }
-    if (!Array.isArray(value)) return "";
-    const { list, first } = shape;
+    return deepestMismatch;
+  }
+
+  function findListMismatch(value: readonly unknown[], { list, first }: ListShape): string | undefined {
     for (let index = 0; index < Math.max(value.length, first?.length ?? 0); index++) {
       const mismatch = findMismatch(value[index], first?.[index] ?? list);
       if (mismatch !== undefined) return `[${index}]${mismatch}`;
     }
+    return undefined;
   }
 
   function findRecordMismatch(record: Record<string, unknown>, { members, values, canBeEmpty }: RecordShape) {
-    for (const name in values !== undefined ? { ...members, ...record } : members) {
+    const checkedFields = values === undefined ? members : { ...members, ...record };
+    for (const name in checkedFields) {
       const value = record[name];
       const shape = Object.hasOwn(members, name) ? members[name]! : values!;
       const mismatch = findMismatch(value, shape);
@@ -80,7 +92,8 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
       if (value === undefined && !allowsMissing(shape, "absent"))
         corrections.push(() => (record[name] = null));
     }
-    return canBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
+    if (canBeEmpty || Object.keys(record).some((name) => name in members)) return undefined;
+    return WHOLE_VALUE;
   }
 
   /**
@@ -88,7 +101,7 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
    * at least one known field.
    */
   function findResponseMismatch(response: unknown, shape: Shape): string | undefined {
-    if (response === null) return allowsMissing(shape, "null") ? undefined : "";
+    if (response === null) return allowsMissing(shape, "null") ? undefined : WHOLE_VALUE;
     const fieldNames = isRecord(response) ? Object.keys(response) : [];
     const hasKnownField = (choice: Shape): boolean => {
       if (typeof choice === "object") return "oneOf" in choice && choice.oneOf.some(hasKnownField);
@@ -96,9 +109,9 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
       const { members, values } = records[choice]!;
       return values !== undefined || fieldNames.some((name) => Object.hasOwn(members, name));
     };
-    return (
-      findMismatch(response, shape) ?? (fieldNames.length === 0 || hasKnownField(shape) ? undefined : "")
-    );
+    const mismatch = findMismatch(response, shape);
+    if (mismatch !== undefined) return mismatch;
+    return fieldNames.length === 0 || hasKnownField(shape) ? undefined : WHOLE_VALUE;
   }
 
   return (method: string, path: string, response: unknown): string | undefined => {
@@ -109,7 +122,9 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
         segments.every((it, index) => it === "*" || it === requestSegments[index]),
     );
     const mismatch = pattern && findResponseMismatch(response, pattern.shape);
-    for (const applyCorrection of corrections.splice(0)) if (mismatch === undefined) applyCorrection();
-    return mismatch === undefined ? undefined : `answer${mismatch}`;
+    const pendingCorrections = corrections.splice(0);
+    if (mismatch !== undefined) return `answer${mismatch}`;
+    for (const applyCorrection of pendingCorrections) applyCorrection();
+    return undefined;
   };
 }

@@ -239,7 +239,7 @@ function parseJson(text: string): unknown {
 }
 
 /** The result of a request, or the error if the service has rejected it or its job has failed. */
-type Outcome<T> = { answer: T } | { refusal: ApiError };
+type Outcome<T> = { result: T } | { error: ApiError };
 
 const toPath = (path: PathOrUrl): Path => (typeof path === "string" ? { url: path } : path);
 
@@ -286,15 +286,33 @@ async function sendAndRead<T>(
         requireSameSession(() => auth.getGeneration?.() === scope.generation);
       save.isSent = true;
       // Jobs can take a long time, so other saves don't wait for them.
-      return sendWrite(method, path, options, scope, read, () => save.finish(true));
+      return sendWrite(method, path, options, scope, read, () => save.succeed());
     },
     options.isSentToAmazon,
   );
 }
 
 function unwrapOutcome<T>(outcome: Outcome<T>): T {
-  if ("refusal" in outcome) throw outcome.refusal;
-  return outcome.answer;
+  if ("error" in outcome) throw outcome.error;
+  return outcome.result;
+}
+
+/**
+ * Identifies a write that is sent again. The session isn't part of this, because a form can be restored and sent again
+ * after a new sign-in.
+ */
+const getFingerprint = (
+  method: Method,
+  path: Path,
+  { query, body, form }: RequestOptions,
+  { organizationId }: Scope,
+) => JSON.stringify([organizationId, method, path.url, query, form ? summarizeForm(form) : body]);
+
+function rememberLostWrite(fingerprint: string, key: string, path: Path, options: RequestOptions): void {
+  const { body, form, isFetch } = options;
+  const hasContent = body !== undefined || form !== undefined;
+  const expiresAt = hasContent && !isFetch ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
+  lostWrites.remember(fingerprint, { key, path, expiresAt, isFetch });
 }
 
 async function sendWrite<T>(
@@ -305,16 +323,8 @@ async function sendWrite<T>(
   read: ReadResponse<T>,
   onJobStart?: () => void,
 ): Promise<T> {
-  const { query, body, form, headers = {}, isFetch, isIdempotent } = options;
-  // Identifies the request. The session isn't part of this, because a form can be restored and sent again after a new
-  // sign-in.
-  const fingerprint = JSON.stringify([
-    scope.organizationId,
-    method,
-    path.url,
-    query,
-    form ? summarizeForm(form) : body,
-  ]);
+  const { headers = {}, isFetch, isIdempotent } = options;
+  const fingerprint = getFingerprint(method, path, options, scope);
   const isOneTime = method === "POST" && !isIdempotent;
   const lostKey = lostWrites.findKey(fingerprint);
   const key = (isOneTime && lostKey) || newIdempotencyKey();
@@ -330,21 +340,20 @@ async function sendWrite<T>(
     );
     if (response.status === 202) onJobStart?.();
     outcome = await read(response, scope);
-  } catch (failure) {
-    if (response || !isRejectedWrite(failure)) {
-      const hasContent = body !== undefined || form !== undefined;
-      const expiresAt = hasContent && !isFetch ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
-      lostWrites.remember(fingerprint, { key, path, expiresAt, isFetch });
-      throw failure;
+  } catch (error) {
+    if (response || !isRejectedWrite(error)) {
+      rememberLostWrite(fingerprint, key, path, options);
+      throw error;
     }
     // If an earlier attempt has deleted the record but its response was lost, this 404 means success.
-    const wasAlreadyDeleted = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
-    const isSuccess = wasAlreadyDeleted && !(await findMismatchPromise)(method, path.url, undefined);
-    outcome = isSuccess ? { answer: undefined as T } : { refusal: failure };
+    const wasAlreadyDeleted = method === "DELETE" && error.status === 404 && lostKey !== undefined;
+    const isSuccess = wasAlreadyDeleted && (await allowsEmptyBody(method, path));
+    outcome = isSuccess ? { result: undefined as T } : { error };
   } finally {
     if (!isFetch) lostWrites.forgetFetches();
   }
-  lostWrites.forget(fingerprint, "answer" in outcome && !isOneTime ? path : undefined);
+  const changedPath = "result" in outcome && !isOneTime ? path : undefined;
+  lostWrites.forget(fingerprint, changedPath);
   return unwrapOutcome(outcome);
 }
 
@@ -353,29 +362,43 @@ const findMismatchPromise = import("virtual:answer-shapes").then((shapes) =>
   createResponseCheck(shapes.default),
 );
 
+async function allowsEmptyBody(method: Method, path: Path): Promise<boolean> {
+  const findMismatch = await findMismatchPromise;
+  return findMismatch(method, path.url, undefined) === undefined;
+}
+
 /**
  * Whether a response is `{}`, `[]` or `null`. These don't prove that a write was saved. Any other response does, even
  * an empty body.
  */
 const isEmptyResponse = (data: unknown) => typeof data === "object" && Object.keys(data ?? {}).length === 0;
 
+/** Throws if the result of a request doesn't match its operation's type. */
+async function requireValidResult(
+  result: unknown,
+  status: number,
+  method: Method,
+  path: Path,
+  { body, isFetch, canReturnEmpty }: RequestOptions,
+): Promise<void> {
+  const findMismatch = await findMismatchPromise;
+  const mustHaveContent = body !== undefined && !isFetch && !canReturnEmpty;
+  if (mustHaveContent && isEmptyResponse(result))
+    throw createUnreadableError(status, { retryable: true, at: "answer" });
+  const mismatch = findMismatch(method, path.url, result);
+  if (mismatch !== undefined) throw createUnreadableError(status, { retryable: true, at: mismatch });
+}
+
 const requestJson = <T>(method: Method, path: Path, options: RequestOptions = {}) =>
   sendAndRead(method, path, options, async (response, scope) => {
     const text = await response.text();
     const data = parseJson(text);
     if (data === undefined && text !== "") throw createUnreadableError(response.status, { retryable: false });
-    const outcome: Outcome<unknown> =
-      response.status === 202 && isJobHandle(data)
-        ? await pollJob(data, scope, options.signal)
-        : { answer: data };
-    if ("refusal" in outcome) return outcome;
-    const findMismatch = await findMismatchPromise;
-    const mustHaveContent = options.body !== undefined && !options.isFetch && !options.canReturnEmpty;
-    const mismatch =
-      mustHaveContent && isEmptyResponse(outcome.answer)
-        ? "answer"
-        : findMismatch(method, path.url, outcome.answer);
-    if (mismatch) throw createUnreadableError(response.status, { retryable: true, at: mismatch });
+    const isDeferred = response.status === 202 && isJobHandle(data);
+    const outcome: Outcome<unknown> = isDeferred
+      ? await pollJob(data, scope, options.signal)
+      : { result: data };
+    if ("result" in outcome) await requireValidResult(outcome.result, response.status, method, path, options);
     return outcome as Outcome<T>;
   });
 
@@ -386,11 +409,21 @@ const requestFile = (method: Method, path: PathOrUrl, options: RequestOptions = 
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
     if (isMessage || response.status === 204)
       throw createUnreadableError(response.status, { retryable: true });
-    return { answer: { blob: await response.blob(), filename } };
+    return { result: { blob: await response.blob(), filename } };
   });
 
 const isJobHandle = (value: unknown): value is JobHandle =>
   isRecord(value) && typeof value.job_id === "string" && typeof value.status_url === "string";
+
+/** Returns the outcome of a job, or undefined while it is still running. */
+function getJobOutcome(job: unknown): Outcome<unknown> | undefined {
+  if (!isRecord(job)) return undefined;
+  if (job.status === "succeeded") return { result: job.result ?? undefined };
+  if (job.status !== "failed") return undefined;
+  const status = typeof job.result_status === "number" ? job.result_status : 500;
+  const body = job.result ?? { detail: asString(job.error) || "The job failed" };
+  return { error: toApiError(status, body) };
+}
 
 async function pollJob(
   { status_url }: JobHandle,
@@ -401,7 +434,8 @@ async function pollJob(
   let interval = 1000;
   let retryDelay = 0;
   // Add up the waits instead of using the clock, because the computer may have been asleep.
-  for (let totalWait = 0; totalWait + retryDelay < JOB_TIMEOUT_MS; ) {
+  let totalWait = 0;
+  while (totalWait + retryDelay < JOB_TIMEOUT_MS) {
     const wait = Math.max(interval, retryDelay);
     await sleep(wait);
     totalWait += wait;
@@ -416,14 +450,8 @@ async function pollJob(
       retryDelay = (failure.retryAfter ?? 0) * 1000;
       continue;
     }
-    const job = parseJson(await response.text());
-    if (!isRecord(job)) continue;
-    if (job.status === "succeeded") return { answer: job.result ?? undefined };
-    if (job.status === "failed") {
-      const status = typeof job.result_status === "number" ? job.result_status : 500;
-      const body = job.result ?? { detail: asString(job.error) || "The job failed" };
-      return { refusal: toApiError(status, body) };
-    }
+    const outcome = getJobOutcome(parseJson(await response.text()));
+    if (outcome) return outcome;
   }
   throw new ApiError("server", 504, "The operation is still running. Check back shortly.");
 }

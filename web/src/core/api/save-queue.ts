@@ -12,7 +12,8 @@ interface Save {
   isSent?: boolean;
   /** Resolves to true if the service has accepted the save. */
   result: Promise<boolean>;
-  finish(isSaved: boolean): void;
+  succeed(): void;
+  fail(): void;
 }
 
 /** The running saves, oldest first. */
@@ -26,14 +27,16 @@ function setSaves(next: readonly Save[]): void {
 
 function addSave(recordIds: readonly string[]): Save {
   const { promise: result, resolve } = Promise.withResolvers<boolean>();
+  const finish = (isSaved: boolean) => {
+    setSaves(saves.filter((other) => other !== save));
+    resolve(isSaved);
+  };
   const save: Save = {
     recordIds,
     startedAt: Date.now(),
     result,
-    finish(isSaved) {
-      setSaves(saves.filter((other) => other !== save));
-      resolve(isSaved);
-    },
+    succeed: () => finish(true),
+    fail: () => finish(false),
   };
   setSaves([...saves, save]);
   return save;
@@ -44,6 +47,17 @@ function addSave(recordIds: readonly string[]): Save {
  * wait again.
  */
 const readySaves = new Map<string, Save>();
+
+/** Waits until these saves have ended. With `mustSucceed`, throws if one of them has failed. */
+async function waitForEarlierSaves(earlierSaves: readonly Save[], mustSucceed: boolean): Promise<void> {
+  const results = await Promise.all(earlierSaves.map(({ result }) => result));
+  if (mustSucceed && results.includes(false))
+    throw new ApiError(
+      "conflict",
+      409,
+      "An earlier change here couldn't be saved, so nothing was sent. Check it, then try again.",
+    );
+}
 
 /**
  * Sends a save once all earlier saves of its records have ended. With `requiresEarlierSaves`, the save fails if one of
@@ -64,19 +78,13 @@ export async function sendInOrder<Result>(
   const earlierSaves = saves.filter((save) => save.recordIds.some((record) => recordIds.includes(record)));
   const save = addSave(recordIds);
   try {
-    const areEarlierSaved =
-      earlierSaves.length === 0 || (await Promise.all(earlierSaves.map((it) => it.result))).every(Boolean);
-    if (requiresEarlierSaves && !areEarlierSaved)
-      throw new ApiError(
-        "conflict",
-        409,
-        "An earlier change here couldn't be saved, so nothing was sent. Check it, then try again.",
-      );
+    // Otherwise, send it immediately, because the window may be closing.
+    if (earlierSaves.length > 0) await waitForEarlierSaves(earlierSaves, requiresEarlierSaves);
     const result = await send(save);
-    save.finish(true);
+    save.succeed();
     return result;
   } catch (error) {
-    save.finish(false);
+    save.fail();
     throw error;
   }
 }
