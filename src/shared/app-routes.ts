@@ -78,13 +78,13 @@ export function isNavPath(path: unknown): path is string {
   if (typeof path !== "string" || path.length > 200 || !path.startsWith("/")) return false;
   if ((LEGACY_NAV_ROUTES as readonly string[]).includes(path)) return true;
   const pathSegments = splitPath(path);
-  return patterns.some(
-    (pattern) =>
-      pattern.length === pathSegments.length &&
-      pattern.every((segment, i) =>
-        segment.startsWith(":") ? isValidParam(pathSegments[i]!) : segment === pathSegments[i],
-      ),
-  );
+  return patterns.some((pattern) => matchesPattern(pathSegments, pattern));
 }
+
+const matchesPattern = (pathSegments: string[], pattern: string[]) =>
+  pattern.length === pathSegments.length &&
+  pattern.every((segment, i) =>
+    segment.startsWith(":") ? isValidParam(pathSegments[i]!) : segment === pathSegments[i],
+  );
 
 const isValidParam = (segment: string) => PARAM.test(segment) && segment !== "." && segment !== "..";

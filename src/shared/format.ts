@@ -191,7 +191,10 @@ export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.tr
 export const joinWithDots = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(" · ");
 
-export const yesNo = (value: boolean | null | undefined) => (value == null ? null : value ? "Yes" : "No");
+export function yesNo(value: boolean | null | undefined) {
+  if (value == null) return null;
+  return value ? "Yes" : "No";
+}
 
 export const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 

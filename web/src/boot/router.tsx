@@ -28,14 +28,14 @@ const PLACEHOLDER_ROWS: Record<string, number> = {
   "/subcategories": 6,
 };
 
-const createRoutes = (pages: typeof APP_ROUTES, { bare = false } = {}): RouteObject[] =>
+const createRoutes = (pages: typeof APP_ROUTES, { hasPlaceholder = true } = {}): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
     element: (
       <LazyPage
         key={path}
         module={module}
-        fallback={!bare && <RowsSkeleton rows={PLACEHOLDER_ROWS[path]} />}
+        fallback={hasPlaceholder && <RowsSkeleton rows={PLACEHOLDER_ROWS[path]} />}
       />
     ),
   }));
@@ -50,7 +50,7 @@ export const createAppRouter = (cache = createQueryClient()) =>
       ),
       errorElement: <RouteErrorPage />,
       children: [
-        { children: createRoutes(AUTH_ROUTES, { bare: true }) },
+        { children: createRoutes(AUTH_ROUTES, { hasPlaceholder: false }) },
         { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: createRoutes(APP_ROUTES) },
         { path: "*", element: <LazyPage module={unknownAddress} fallback={null} /> },
       ],

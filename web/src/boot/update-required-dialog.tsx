@@ -216,8 +216,10 @@ function StatusText({ state, view }: Omit<DialogProps, "update">) {
       return <p>Zanquill downloaded and verified version {latestVersion}. Restart to finish the update.</p>;
     case "download":
       return <p>Download version {latestVersion} from the Zanquill update server.</p>;
-    case "manual":
-      return <p>{manualSteps(state)[0]}</p>;
+    case "manual": {
+      const [reason] = manualSteps(state);
+      return <p>{reason}</p>;
+    }
     case "unpublished":
       return (
         <Notice tone="caution">

@@ -32,8 +32,11 @@ export function updateViewOf(state: UpdateState): UpdateView {
   };
 }
 
-/** The steps of a manual installation, one sentence each. */
-export const manualSteps = ({ installDisabledReason, latestVersion }: UpdateState) => [
+/** Explains a manual installation in one sentence for each step. */
+export const manualSteps = ({
+  installDisabledReason,
+  latestVersion,
+}: UpdateState): [reason: string, download: string, install: string] => [
   installDisabledReason ??
     "This version can't install updates on its own. Download the verified installer and run it yourself.",
   `Download the installer for ${latestVersion ?? "the latest version"} from the Zanquill update server.`,
@@ -47,11 +50,23 @@ export interface UpdateStep {
   state: "done" | "current" | "problem" | "next";
 }
 
+function getSearchState(kind: UpdateView["kind"]): UpdateStep["state"] {
+  if (kind === "checking") return "current";
+  if (kind === "error" || kind === "unpublished") return "problem";
+  return "done";
+}
+
+function getDownloadState(kind: UpdateView["kind"]): UpdateStep["state"] {
+  if (kind === "ready") return "done";
+  if (kind === "download" || kind === "downloading") return "current";
+  return "next";
+}
+
 export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateStep[] {
   const { minimumVersion, minimumUnreadable, updateMeetsMinimum } = state.policy;
   const minimum = minimumUnreadable ? null : minimumVersion;
-  const targetVersion =
-    (updateMeetsMinimum === false ? null : state.latestVersion) ?? minimum ?? "the update";
+  const availableVersion = updateMeetsMinimum === false ? null : state.latestVersion;
+  const targetVersion = availableVersion ?? minimum ?? "the update";
 
   if (kind === "unavailable")
     return [
@@ -67,26 +82,24 @@ export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateSte
   const searchStep: UpdateStep = {
     id: "find",
     label: minimum ? `Find version ${minimum} or later` : "Find the required version",
-    state: kind === "checking" ? "current" : kind === "error" || kind === "unpublished" ? "problem" : "done",
+    state: getSearchState(kind),
   };
-  if (kind === "manual")
+  if (kind === "manual") {
+    const [, , installHint] = manualSteps(state);
     return [
       searchStep,
       { id: "installer", label: `Download the installer for ${targetVersion}`, state: "current" },
       {
         id: "install",
         label: "Install it over this version",
-        hint: manualSteps(state)[2],
+        hint: installHint,
         state: "next",
       },
     ];
+  }
   return [
     searchStep,
-    {
-      id: "download",
-      label: `Download ${targetVersion}`,
-      state: kind === "ready" ? "done" : kind === "download" || kind === "downloading" ? "current" : "next",
-    },
+    { id: "download", label: `Download ${targetVersion}`, state: getDownloadState(kind) },
     { id: "restart", label: "Restart to install", state: kind === "ready" ? "current" : "next" },
   ];
 }

@@ -4,6 +4,7 @@ import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
 import { notificationPrefsQuery } from "#core/api/queries.ts";
+import type { Notification } from "#core/api/records/notifications.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { sessionStore } from "#core/session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
@@ -25,6 +26,26 @@ const createNotifierState = (context: string | null) => ({
   /** The inboxes that were fetched before. Notifications in an inbox's first response don't count as new. */
   loadedPlanes: new Set<string>(),
 });
+
+type NotifierState = ReturnType<typeof createNotifierState>;
+type Inbox = Awaited<ReturnType<typeof fetchInboxes>>[number];
+
+/** Returns the notifications that may be new, newest first. Marks those in an inbox's first response as handled. */
+function findNewNotifications(inboxes: Inbox[], { handledIds, loadedPlanes }: NotifierState): Notification[] {
+  const newNotifications: Notification[] = [];
+  for (const { plane, items } of inboxes) {
+    if (loadedPlanes.has(plane)) {
+      newNotifications.push(...items);
+    } else {
+      loadedPlanes.add(plane);
+      for (const { id } of items) handledIds.add(id);
+    }
+  }
+  return newNotifications.sort((a, b) => {
+    if (a.created_at === b.created_at) return 0;
+    return a.created_at < b.created_at ? 1 : -1;
+  });
+}
 
 /** Shows new notifications on the desktop, even while the window is in the background. */
 export function useDesktopNotifier(): void {
@@ -50,20 +71,11 @@ export function useDesktopNotifier(): void {
   useEffect(() => {
     if (!inboxData || inboxData.context !== context) return;
     if (notifierState.current.context !== context) notifierState.current = createNotifierState(context);
-    const { handledIds, loadedPlanes } = notifierState.current;
 
-    const newNotifications = inboxData.inboxes.flatMap(({ plane, items }) => {
-      if (loadedPlanes.has(plane)) return items;
-      loadedPlanes.add(plane);
-      for (const { id } of items) handledIds.add(id);
-      return [];
-    });
-    newNotifications.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
-    for (const { title, body, route } of composeDesktopNotifications(
-      newNotifications,
-      handledIds,
-      showDetails,
-    )) {
+    const newNotifications = findNewNotifications(inboxData.inboxes, notifierState.current);
+    const { handledIds } = notifierState.current;
+    const desktopNotifications = composeDesktopNotifications(newNotifications, handledIds, showDetails);
+    for (const { title, body, route } of desktopNotifications) {
       desktopBridge()
         .notify(title, body, route)
         .catch(() => {});

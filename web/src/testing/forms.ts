@@ -23,17 +23,19 @@ interface CommonForm {
 }
 
 /** Returns the first record of a list. */
-export const fetchFirstRecord =
-  <Listed>(path: string) =>
-  async (page: Pick<OpenPage, "callService">) =>
-    (await page.callService<Listed[]>(`GET ${path}`))[0]!;
+export async function fetchFirstRecord<Listed>(
+  page: Pick<OpenPage, "callService">,
+  path: string,
+): Promise<Listed> {
+  const records = await page.callService<Listed[]>(`GET ${path}`);
+  return records[0]!;
+}
 
-/** Returns the name of the button that edits the first record of a list. */
-const findEditButton =
-  (path: string, namePrefix = "") =>
-  async (page: OpenPage) => [
-    `Edit ${namePrefix}${(await fetchFirstRecord<{ name: string }>(path)(page)).name}`,
-  ];
+/** Returns the label of the button that edits the first record of a list. */
+async function getEditLabel(page: OpenPage, path: string, namePrefix = ""): Promise<string> {
+  const { name } = await fetchFirstRecord<{ name: string }>(page, path);
+  return `Edit ${namePrefix}${name}`;
+}
 
 export const getApprovalAddress = async (page: OpenPage, index = 0) =>
   `/ungating?record=${(await page.callService<ApprovalRecord[]>("GET /approvals"))[index]!.id}`;
@@ -44,7 +46,7 @@ export const getListingAddress = async (page: OpenPage) =>
 export const getPlanAddress = async (page: OpenPage) =>
   `/shipments/${(await page.callService<ShipmentList>("GET /shipments?q=Best sellers")).plans[0]!.id}`;
 const getSellerAddress = async (page: OpenPage) =>
-  `/competitors/${(await fetchFirstRecord<TrackedSeller>("/keepa/competitors")(page)).id}`;
+  `/competitors/${(await fetchFirstRecord<TrackedSeller>(page, "/keepa/competitors")).id}`;
 const getSkuAddress = async (page: OpenPage) => `/inventory?sku=${await hideMostSkus(page)}`;
 const getRepricerAddress = async (page: OpenPage) => {
   const { items } = await page.callService<RepricerDashboard>("GET /repricer/dashboard");
@@ -137,7 +139,7 @@ export const FORMS = defineForms({
   },
   "an alert rule": {
     address: "/alerts",
-    openButtons: findEditButton("/alerts/rules", "rule "),
+    openButtons: async (page) => [await getEditLabel(page, "/alerts/rules", "rule ")],
     field: "Rule name",
     saveButton: "Save changes",
   },
@@ -153,7 +155,7 @@ export const FORMS = defineForms({
   "a new watchlist": { address: "/watchlists", field: "New watchlist name" },
   "a keyword list": {
     address: "/market?tab=keywords",
-    openButtons: findEditButton("/keywords/lists"),
+    openButtons: async (page) => [await getEditLabel(page, "/keywords/lists")],
     field: "Name",
     saveButton: "Save list",
   },
@@ -165,10 +167,10 @@ export const FORMS = defineForms({
   },
   "a folder": {
     address: "/saved",
-    openButtons: async (page) => [
-      new RegExp((await fetchFirstRecord<{ name: string }>("/workspaces")(page)).name),
-      "Edit",
-    ],
+    openButtons: async (page) => {
+      const { name } = await fetchFirstRecord<{ name: string }>(page, "/workspaces");
+      return [new RegExp(name), "Edit"];
+    },
     field: "Name",
     saveButton: "Save",
   },
@@ -190,7 +192,7 @@ export const FORMS = defineForms({
   },
   "a review campaign": {
     address: "/reviews",
-    openButtons: findEditButton("/reviews/campaigns"),
+    openButtons: async (page) => [await getEditLabel(page, "/reviews/campaigns")],
     field: "Name",
     saveButton: "Save changes",
   },
@@ -245,12 +247,14 @@ export async function openForm(name: FormName, prepare?: (page: OpenPage) => Pro
 
   /** Opens the form if it is closed, and returns its field. */
   async function open() {
-    for (const step of findField() ? [] : buttons) await clickNamed(page, step);
+    if (!findField()) {
+      for (const button of buttons) await clickNamed(page, button);
+    }
     return findField()!;
   }
   await open();
   return Object.assign(page, {
-    field: findField,
+    findField,
     open,
     type: (value: string, label?: Name) => fireEvent.change(findField(label)!, { target: { value } }),
     async save() {

@@ -38,13 +38,15 @@ export function installHost({ control, person, getToken }: TestService, traffic:
 export function collectDownloads(signal: AbortSignal): File[] {
   const files: File[] = [];
   const createObjectUrl = vi.spyOn(URL, "createObjectURL");
+  const findBlob = (url: string) => {
+    const index = createObjectUrl.mock.results.findIndex(({ value }) => value === url);
+    return createObjectUrl.mock.calls[index]?.[0];
+  };
   const captureFile = (event: Event) => {
     const link = event.target;
     if (!(link instanceof HTMLAnchorElement) || !link.download) return;
     event.preventDefault();
-    const [blob] =
-      createObjectUrl.mock.calls[createObjectUrl.mock.results.findIndex((it) => it.value === link.href)] ??
-      [];
+    const blob = findBlob(link.href);
     if (blob instanceof Blob) files.push(new File([blob], link.download, { type: blob.type }));
   };
   document.addEventListener("click", captureFile, { capture: true, signal });

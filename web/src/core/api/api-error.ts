@@ -96,6 +96,11 @@ const STATUS_ERRORS: Record<number, [ApiErrorKind, string]> = {
   409: ["conflict", "Conflict"],
 };
 
+function getStatusError(status: number): [ApiErrorKind, string] {
+  if (status >= 500) return ["server", "The Zanquill API had a problem. Try again shortly."];
+  return STATUS_ERRORS[status] ?? ["unknown", `Request failed (${status})`];
+}
+
 /** Converts an error response to an `ApiError`. */
 export function toApiError(status: number, body: unknown, retryAfterHeader: string | null = null): ApiError {
   const detail = isRecord(body) ? body.detail : undefined;
@@ -119,11 +124,7 @@ export function toApiError(status: number, body: unknown, retryAfterHeader: stri
   }
   if (status === 400 || status === 422) return createValidationError(status, detail, message);
 
-  const [kind, defaultMessage] =
-    STATUS_ERRORS[status] ??
-    (status >= 500
-      ? (["server", "The Zanquill API had a problem. Try again shortly."] as const)
-      : (["unknown", `Request failed (${status})`] as const));
+  const [kind, defaultMessage] = getStatusError(status);
   return new ApiError(kind, status, message || defaultMessage, { detail });
 }
 
@@ -137,16 +138,16 @@ const formatLocation = (loc: FieldError["loc"]) =>
     .join("")
     .slice(1);
 
-function createValidationError(status: number, detail: unknown, message: string | undefined): ApiError {
-  const fieldErrors = Array.isArray(detail)
-    ? detail.filter(isRecord).map(
-        (entry): FieldError => ({
-          loc: Array.isArray(entry.loc) ? entry.loc.filter(isLocationPart) : [],
-          msg: asString(entry.msg) || "Invalid value",
-        }),
-      )
-    : undefined;
+function parseFieldErrors(detail: unknown): FieldError[] | undefined {
+  if (!Array.isArray(detail)) return undefined;
+  return detail.filter(isRecord).map(({ loc, msg }) => ({
+    loc: Array.isArray(loc) ? loc.filter(isLocationPart) : [],
+    msg: asString(msg) || "Invalid value",
+  }));
+}
 
+function createValidationError(status: number, detail: unknown, message: string | undefined): ApiError {
+  const fieldErrors = parseFieldErrors(detail);
   if (fieldErrors?.length && fieldErrors.every(({ loc }) => loc[0] === "path")) {
     return new ApiError(
       "not_found",

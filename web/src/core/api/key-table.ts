@@ -8,8 +8,8 @@ export function createKeyTable<const Table extends Record<string, Key | ((...val
   table: Table,
 ): Table {
   const trimKey = (key: Key) => key.slice(0, key.findLastIndex((part) => part !== undefined) + 1);
-  const functions = Object.entries(table).flatMap(([name, key]) =>
-    typeof key === "function" ? [[name, (...values: never[]) => trimKey(key(...values))]] : [],
-  );
-  return { ...table, ...Object.fromEntries(functions) };
+  const functions: Record<string, (...values: never[]) => Key> = {};
+  for (const [name, key] of Object.entries(table))
+    if (typeof key === "function") functions[name] = (...values) => trimKey(key(...values));
+  return { ...table, ...functions };
 }

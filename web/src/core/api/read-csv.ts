@@ -35,6 +35,13 @@ function buildCellPattern(separator: string, keyPattern?: string): string {
   return ` *"${rowLookahead}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
 }
 
+/** Returns the cells of a line. Each match of `cellPattern` is one cell with the separator in front of it. */
+const parseCells = (line: string, cellPattern: RegExp): string[] =>
+  Array.from(line.matchAll(cellPattern), ([, quoted, plain = ""]) => {
+    const text = quoted?.replaceAll('""', '"') ?? plain;
+    return text.trim();
+  });
+
 /**
  * Returns the cells of each line that isn't blank. If every row matches `keyPattern`, quotes that reach from one
  * row into the next are treated as text.
@@ -44,15 +51,11 @@ export function* parseCsvRows(
   separator: string,
   keyPattern?: string,
 ): Generator<string[], undefined> {
-  const cellPattern = buildCellPattern(separator, keyPattern);
-  const cellRegExp = new RegExp(`${separator}(?:${cellPattern})`, "g");
-  for (const [line] of text.matchAll(
-    new RegExp(`(?:${cellPattern})(?:${separator}(?:${cellPattern}))*`, "g"),
-  ))
-    if (line.trim() !== "")
-      yield Array.from((separator + line).matchAll(cellRegExp), ([, quoted, plain = ""]) =>
-        (quoted?.replaceAll('""', '"') ?? plain).trim(),
-      );
+  const cell = `(?:${buildCellPattern(separator, keyPattern)})`;
+  const linePattern = new RegExp(`${cell}(?:${separator}${cell})*`, "g");
+  const cellPattern = new RegExp(separator + cell, "g");
+  for (const [line] of text.matchAll(linePattern))
+    if (line.trim() !== "") yield parseCells(separator + line, cellPattern);
 }
 
 /** "Unit Cost", "unit-cost" and "unit_cost" all become "unitcost". */

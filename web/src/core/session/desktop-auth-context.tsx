@@ -104,7 +104,7 @@ async function fetchMe(): Promise<MeRecord> {
     // without this workspace.
     const hasLostAccess = isApiError(error) && (error.status === 403 || error.status === 404);
     if (hasLostAccess && workspaceId && workspaceId === getActiveWorkspaceId())
-      chooseWorkspace(null, { refused: hasLostAccess });
+      chooseWorkspace(null, { hasLostAccess });
     throw error;
   }
 }

@@ -11,6 +11,7 @@ const UUID = /^[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}$/i;
 const PREFIXED_ID = /^[a-z][a-z\d]*_\d[\da-z.]{5,}$/i;
 const TOKEN = /^(?=.*\d)(?=.*[a-z])[\w.:=+/-]{16,}$/i;
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+const NAME_PART = /^[\p{L}'\u2019]{2,}$/u;
 /** Matches control characters, and characters that change the direction of text. */
 const FORBIDDEN = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
 
@@ -51,21 +52,24 @@ const capitalizeWord = (word: string) => {
 
 const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
+const hasMostlyLetters = (text: string) => countMatches(text, /\p{L}/gu) >= countMatches(text, /\d/g);
+
+/** Whether the part before the @ is an ID. A long text with separators may be a name, such as "jane.doe.1984". */
+const isMailboxId = (mailbox: string) =>
+  UUID.test(mailbox) || PREFIXED_ID.test(mailbox) || (TOKEN.test(mailbox) && !/[._-]/.test(mailbox));
+
 /** Guesses a name of up to three words from an email address. */
 export function nameFromEmail(email: string): string | null {
   const [mailbox = "", domain] = email.split("@");
   const localPart = mailbox.split("+")[0]!.trim();
-  const isId =
-    UUID.test(localPart) ||
-    PREFIXED_ID.test(localPart) ||
-    (TOKEN.test(localPart) && !/[._-]/.test(localPart));
-  if (domain === undefined || isId || ROLE_MAILBOXES.has(localPart.toLowerCase())) return null;
+  if (domain === undefined || isMailboxId(localPart) || ROLE_MAILBOXES.has(localPart.toLowerCase()))
+    return null;
 
   const names = localPart
     .split(/[._-]+/)
-    .filter((piece) => countMatches(piece, /\d/g) <= countMatches(piece, /\p{L}/gu))
+    .filter(hasMostlyLetters)
     .map((piece) => piece.replace(/\d/g, ""))
-    .filter((piece) => /^[\p{L}'\u2019]{2,}$/u.test(piece));
+    .filter((piece) => NAME_PART.test(piece));
   return names.slice(0, 3).map(capitalizeWord).join(" ") || null;
 }
 

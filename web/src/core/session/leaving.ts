@@ -201,11 +201,9 @@ export async function confirmExit(
   const isSaved = await waitForLastWrites(waitMessage);
   if (!isSignedIn()) return true;
   // Ask again, because the user may have continued working in the meantime.
-  const shouldLeave =
-    (await confirmLeave()) &&
-    (hasEdits()
-      ? await showLeavePrompt(STORED_EDITS_MESSAGE)
-      : isSaved || (await showLeavePrompt(lossMessage)));
+  let shouldLeave = await confirmLeave();
+  if (shouldLeave && hasEdits()) shouldLeave = await showLeavePrompt(STORED_EDITS_MESSAGE);
+  else if (shouldLeave && !isSaved) shouldLeave = await showLeavePrompt(lossMessage);
   if (!shouldLeave) {
     for (const work of discardedWork) unsavedWork.add(work);
     discardedWork.clear();

@@ -46,7 +46,8 @@ export const getUserAndWorkspace = () => ({
 const getWorkspaceKey = (authState: AuthState | null) => `${WORKSPACE_KEY}:${authState?.email ?? ""}`;
 
 function readLastWorkspace(authState: AuthState): string | null {
-  const isOwnChoice = [null, authState.email].includes(readStorage(CHOOSER_KEY));
+  const chooserEmail = readStorage(CHOOSER_KEY);
+  const isOwnChoice = chooserEmail === null || chooserEmail === authState.email;
   return readStorage(getWorkspaceKey(authState)) ?? (isOwnChoice ? readStorage(WORKSPACE_KEY) : null);
 }
 
@@ -103,10 +104,13 @@ export function takeLostWorkspaceId(): string | null {
 }
 
 /** Switches to another workspace. The next request already uses it. */
-export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
+export function chooseWorkspace(
+  workspaceId: string | null,
+  { hasLostAccess = false }: { hasLostAccess?: boolean } = {},
+): void {
   sendLastWrites();
   const { authState, generation } = sessionStore.get();
-  lostWorkspaceId = refused ? getActiveWorkspaceId() : null;
+  lostWorkspaceId = hasLostAccess ? getActiveWorkspaceId() : null;
   setDataMode(null);
   writeStorage(getWorkspaceKey(authState), workspaceId);
   sessionStore.set({ authState, workspaceId, generation: generation + 1 });

@@ -59,18 +59,14 @@ interface SignInCompletion {
  */
 export async function completeSignInCallback(
   query: URLSearchParams,
-  { fetch: send = fetch, now = Date.now() }: { fetch?: Fetch; now?: number } = {},
+  options: { fetch?: Fetch; now?: number } = {},
 ): Promise<SignInCompletion> {
+  const now = options.now ?? Date.now();
   const stored = readSessionJson(TRANSACTION_KEY);
   writeSessionItem(TRANSACTION_KEY, null);
   const transaction = isRecord(stored) ? (stored as unknown as OidcTransaction) : null;
 
-  const idpError = query.get("error");
-  if (idpError) {
-    const knownMessage = Object.hasOwn(OIDC_ERROR_MESSAGES, idpError) && OIDC_ERROR_MESSAGES[idpError];
-    const message = knownMessage || query.get("error_description") || "Sign-in didn't complete.";
-    throw new OidcError("idp_error", message, idpError);
-  }
+  throwIfRejected(query);
   const state = query.get("state");
   if (!transaction || !state || state !== transaction.state) {
     throw new OidcError(
@@ -93,7 +89,7 @@ export async function completeSignInCallback(
       client_id: clientId,
       code_verifier: verifier,
     },
-    send,
+    options.fetch,
   );
   const receivedNonce = tokens.id_token ? readJwtClaims(tokens.id_token)?.nonce : undefined;
   if (receivedNonce !== undefined && receivedNonce !== nonce) {
@@ -103,6 +99,15 @@ export async function completeSignInCallback(
     session: sessionFromTokens(tokens, { tokenUrl, clientId, logoutUrl, now }),
     next: safeRedirect(next),
   };
+}
+
+/** Throws if the identity provider responded with an error instead of a code. */
+function throwIfRejected(query: URLSearchParams): void {
+  const idpError = query.get("error");
+  if (!idpError) return;
+  const knownMessage = Object.hasOwn(OIDC_ERROR_MESSAGES, idpError) && OIDC_ERROR_MESSAGES[idpError];
+  const message = knownMessage || query.get("error_description") || "Sign-in didn't complete.";
+  throw new OidcError("idp_error", message, idpError);
 }
 
 interface TokenResponse {

@@ -17,28 +17,22 @@ interface DraftCase {
   changeOtherField?: (page: OpenPage) => Promise<unknown>;
 }
 
-const changeSeller = async (page: OpenPage) =>
-  page.callService(
-    `PATCH /keepa/competitors/${(await fetchFirstRecord<TrackedSeller>("/keepa/competitors")(page)).id}`,
-    {
-      tags: ["new"],
-    },
-  );
+async function changeSeller(page: OpenPage) {
+  const { id } = await fetchFirstRecord<TrackedSeller>(page, "/keepa/competitors");
+  await page.callService(`PATCH /keepa/competitors/${id}`, { tags: ["new"] });
+}
 
 const DRAFT_CASES: Partial<Record<FormName, DraftCase>> = {
   "an approval": {
-    changeOtherField: async (page) =>
-      page.callService(
-        `PATCH /approvals/${(await fetchFirstRecord<ApprovalRecord>("/approvals")(page)).id}`,
-        {
-          remind_on: "2026-05-01",
-        },
-      ),
+    async changeOtherField(page) {
+      const { id } = await fetchFirstRecord<ApprovalRecord>(page, "/approvals");
+      await page.callService(`PATCH /approvals/${id}`, { remind_on: "2026-05-01" });
+    },
   },
   "a document of an approval": {},
   "a workflow": {
     async changeOtherField(page) {
-      const { id, ...stored } = await fetchFirstRecord<Workflow>("/repricer/workflows")(page);
+      const { id, ...stored } = await fetchFirstRecord<Workflow>(page, "/repricer/workflows");
       await page.callService(`PUT /repricer/workflows/${id}`, { ...stored, enabled: false });
     },
   },
@@ -83,16 +77,16 @@ test.each(Object.entries(DRAFT_CASES) as [FormName, DraftCase][])(
   "asks before leaving %s, and restores the typed text after a new sign-in",
   async (name, { discardsWhen, changeOtherField }) => {
     const page = await openForm(name);
-    await page.user.type(page.field()!, "7,");
+    await page.user.type(page.findField()!, "7,");
     await page.waitUntilSettled();
-    const typed = page.field()!.value;
+    const typed = page.findField()!.value;
     const keepEditing = () => clickNamed(page, "Keep editing");
 
     if (!discardsWhen) {
       await page.user.keyboard("{Escape}");
       await page.waitUntilSettled();
       if (screen.queryByRole("button", { name: "Keep editing" })) await keepEditing();
-      expect(page.field()?.value).toBe(typed);
+      expect(page.findField()?.value).toBe(typed);
     }
     if (discardsWhen !== "always") {
       await page.go("/settings/about");
@@ -104,7 +98,7 @@ test.each(Object.entries(DRAFT_CASES) as [FormName, DraftCase][])(
     await page.advanceTime(3000);
     // If the text was kept but isn't visible, a toast mentions it.
     const hasReminder = page.getToasts().join().includes("You have unsaved changes to");
-    if (discardsWhen !== "always") expect(hasReminder).toBe(page.field()?.value !== typed);
+    if (discardsWhen !== "always") expect(hasReminder).toBe(page.findField()?.value !== typed);
     expect((await page.open()).value).toBe(typed);
   },
 );

@@ -28,7 +28,7 @@ test.each<[FormName, ReturnType<typeof createNotesAccess>]>([
   [
     "notes on a tracked seller",
     createNotesAccess<TrackedSeller>({
-      read: fetchFirstRecord("/keepa/competitors"),
+      read: (page) => fetchFirstRecord(page, "/keepa/competitors"),
       write: ({ id }) => [`PATCH /keepa/competitors/${id}`],
     }),
   ],
@@ -46,13 +46,13 @@ test.each<[FormName, ReturnType<typeof createNotesAccess>]>([
   [
     "an approval",
     createNotesAccess<ApprovalRecord>({
-      read: fetchFirstRecord("/approvals"),
+      read: (page) => fetchFirstRecord(page, "/approvals"),
       write: ({ id }) => [`PATCH /approvals/${id}`],
     }),
   ],
 ])("%s: shows a colleague's newer notes before replacing them", async (form, record) => {
   const page = await openForm(form, (page) => record.changeNotes(page, "Old"));
-  const notes = page.field(/^(Research )?notes/i) as HTMLTextAreaElement;
+  const notes = page.findField(/^(Research )?notes/i) as HTMLTextAreaElement;
   await page.user.type(notes, ", mine");
   await record.changeNotes(page, "Theirs");
   await page.save();

@@ -27,7 +27,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "an approval",
     {
-      read: fetchFirstRecord("/approvals"),
+      read: (page) => fetchFirstRecord(page, "/approvals"),
       getColleagueChange: ({ id }) => [
         `PATCH /approvals/${id}`,
         { approval_link: "https://sellercentral.amazon.com/a" },
@@ -39,7 +39,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "a keyword list",
     {
-      read: fetchFirstRecord("/keywords/lists"),
+      read: (page) => fetchFirstRecord(page, "/keywords/lists"),
       getColleagueChange: ({ id }) => [`PUT /keywords/lists/${id}`, { keywords: ["theirs"] }],
       input: NAME_INPUT,
     },
@@ -65,8 +65,10 @@ const FORM_CASES: [FormName, FormCase][] = [
     "a strategy",
     {
       async read(page) {
-        const { id, name, description, config } =
-          await fetchFirstRecord<Stored>("/repricer/strategies")(page);
+        const { id, name, description, config } = await fetchFirstRecord<Stored>(
+          page,
+          "/repricer/strategies",
+        );
         return { id, name, description, config };
       },
       getColleagueChange: ({ id }) => [`PATCH /repricer/strategies/${id}`, { description: "Theirs" }],
@@ -76,7 +78,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "a workflow",
     {
-      read: fetchFirstRecord("/repricer/workflows"),
+      read: (page) => fetchFirstRecord(page, "/repricer/workflows"),
       getColleagueChange: ({ id, enabled }) => [`PUT /repricer/workflows/${id}`, { enabled: !enabled }],
       input: NAME_INPUT,
     },
@@ -84,7 +86,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "a review campaign",
     {
-      read: fetchFirstRecord("/reviews/campaigns"),
+      read: (page) => fetchFirstRecord(page, "/reviews/campaigns"),
       getColleagueChange: ({ id }) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus: ["THEIRS"] }],
       acceptsPartialUpdate: true,
       input: NAME_INPUT,
@@ -93,7 +95,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "an alert rule",
     {
-      read: fetchFirstRecord("/alerts/rules"),
+      read: (page) => fetchFirstRecord(page, "/alerts/rules"),
       getColleagueChange: ({ id }) => [`PATCH /alerts/rules/${id}`, { threshold: 3 }],
       acceptsPartialUpdate: true,
       input: NAME_INPUT,
@@ -102,7 +104,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "a folder",
     {
-      read: fetchFirstRecord("/workspaces"),
+      read: (page) => fetchFirstRecord(page, "/workspaces"),
       getColleagueChange: ({ id }) => [`PATCH /workspaces/${id}`, { description: "Theirs" }],
       acceptsPartialUpdate: true,
       input: NAME_INPUT,
@@ -111,7 +113,7 @@ const FORM_CASES: [FormName, FormCase][] = [
   [
     "a SKU format",
     {
-      read: fetchFirstRecord("/listings/sku-templates"),
+      read: (page) => fetchFirstRecord(page, "/listings/sku-templates"),
       getColleagueChange: ({ id }) => [`PUT /listings/sku-templates/${id}`, { pattern: "T-{SEQ}" }],
       input: NAME_INPUT,
     },
@@ -178,7 +180,7 @@ test.each(FORM_CASES)(
   async (name, formCase) => {
     const [text, mine, label] = formCase.input;
     const page = await openFormCase(name, formCase);
-    const initialText = page.field(label)!.value;
+    const initialText = page.findField(label)!.value;
     const heldSave = page.holdResponse(formCase.getColleagueChange(page.record)[0]);
     page.type(text, label);
     await page.save();
@@ -210,7 +212,7 @@ test.each<[what: string, shared: SharedList]>([
     "a campaign's SKUs",
     {
       form: "a review campaign",
-      read: fetchFirstRecord("/reviews/campaigns"),
+      read: (page) => fetchFirstRecord(page, "/reviews/campaigns"),
       getList: ({ exclude_skus }) => exclude_skus,
       createListUpdate: ({ id }, exclude_skus) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus }],
       field: /^SKUs to exclude/,
@@ -220,7 +222,7 @@ test.each<[what: string, shared: SharedList]>([
     "a keyword list",
     {
       form: "a keyword list",
-      read: fetchFirstRecord("/keywords/lists"),
+      read: (page) => fetchFirstRecord(page, "/keywords/lists"),
       getList: ({ keywords }) => keywords,
       createListUpdate: (record, keywords) => [`PUT /keywords/lists/${record.id}`, { ...record, keywords }],
       field: /^Keywords \(one/,
@@ -230,7 +232,7 @@ test.each<[what: string, shared: SharedList]>([
     "a tracked seller's tags",
     {
       form: "notes on a tracked seller",
-      read: fetchFirstRecord("/keepa/competitors"),
+      read: (page) => fetchFirstRecord(page, "/keepa/competitors"),
       getList: ({ tags }) => tags,
       createListUpdate: ({ id }, tags) => [`PATCH /keepa/competitors/${id}`, { tags }],
       field: "Tags",
@@ -269,7 +271,7 @@ test("after a colleague has deleted a bundle, saving it fails and the editor sta
   await page.callService(`DELETE /inventory/bundles/${id}`);
   await page.save();
   expect(page.getToasts()).toHaveLength(1);
-  expect(page.field()?.value).toBe("MINE");
+  expect(page.findField()?.value).toBe("MINE");
 });
 
 test("sending a whole record keeps a colleague's changes", async () => {

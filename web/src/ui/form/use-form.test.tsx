@@ -26,7 +26,7 @@ test.each<[form: FormName, typed: string, saves: string, more?: Record<string, s
     for (const body of UNREADABLE_RESPONSES) {
       page.control.fault({ path: path!, method, status: 200, body, times: 1 });
       await page.save();
-      expect(page.field()?.value, body).toBe(typed);
+      expect(page.findField()?.value, body).toBe(typed);
       expect(findUnreadableErrors(), body).toHaveLength(1);
     }
     await page.save();

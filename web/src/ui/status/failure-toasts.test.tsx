@@ -4,7 +4,7 @@ import { openForm } from "#testing/forms.ts";
 test("closes the toast about a failed save once the next attempt succeeds", async () => {
   const page = await openForm("a new watchlist");
   page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
-  await page.user.type(page.field()!, "Toys{Enter}");
+  await page.user.type(page.findField()!, "Toys{Enter}");
   await page.waitUntilSettled();
   expect(page.getToasts()).toContain("Down");
   page.control.clearFaults();

@@ -70,10 +70,10 @@ export const shipmentsApi = {
     apiClient.post<CostLotsResponse & { updated: number }>(path`/shipments/${id}/cost-lots/sync`),
 
   defaults: () => apiClient.get<ShipmentDefaults>("/shipments/defaults"),
-  saveDefaults: ({ saved: _, updated_at: __, ...body }: ShipmentDefaults) =>
+  saveDefaults: ({ saved, updated_at, ...body }: ShipmentDefaults) =>
     apiClient.put<ShipmentDefaults>("/shipments/defaults", { body }),
   labelSettings: () => apiClient.get<LabelSettings>("/shipments/label-settings"),
-  saveLabelSettings: ({ saved: _, ...body }: LabelSettings) =>
+  saveLabelSettings: ({ saved, ...body }: LabelSettings) =>
     apiClient.put<LabelSettings>("/shipments/label-settings", { body }),
 
   document: (id: string, shipmentId: string, kind: ShipmentDocumentKind) =>
