@@ -13,4 +13,4 @@ export async function openPlan(name: string, query = "", options: PageOptions = 
   return Object.assign(page, { path, plan, fetchPlan });
 }
 
-export const field = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);
+export const getField = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);

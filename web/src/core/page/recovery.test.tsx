@@ -5,7 +5,7 @@ import type { LeadListPage, Watchlist } from "#core/api/records/sourcing.ts";
 import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { type OpenPage, openPage, type PageOptions } from "#testing/open-page.tsx";
-import { field, openPlan } from "#testing/open-plan.ts";
+import { getField, openPlan } from "#testing/open-plan.ts";
 import { RETRY_INTERVAL_MS } from "./recovery.ts";
 
 const DRAFT = "Which lamps sell";
@@ -183,7 +183,7 @@ test.each([
   const page = await openPlan("Weekend");
   const interruptService = () => page.control.fault({ path: "/*", ...foreign });
   async function fill(label: string | RegExp, value: string) {
-    await page.user.tripleClick(field(label));
+    await page.user.tripleClick(getField(label));
     await page.user.paste(value);
   }
 
@@ -193,7 +193,7 @@ test.each([
   await page.user.keyboard("{Enter}");
   await page.waitUntilSettled();
   page.control.clearFaults();
-  await page.user.type(field(units), "{Enter}");
+  await page.user.type(getField(units), "{Enter}");
   await page.waitUntilSettled();
   expect((await page.fetchPlan()).items[0]?.quantity).toBe(77);
 
@@ -215,7 +215,7 @@ test.each([
   await page.press("Save changes");
   await act(() => page.cache.refetchQueries({ queryKey: qk.me }));
   await page.waitUntilSettled();
-  expect(field(/^Minimum profit/).value).toBe("9.5");
+  expect(getField(/^Minimum profit/).value).toBe("9.5");
   page.control.clearFaults();
   await page.press("Save changes");
 
@@ -224,7 +224,7 @@ test.each([
     (await page.callService<Watchlist[]>("GET /watchlists")).map(({ name }) => name);
   page.control.fault({ path: "/watchlists", method: "POST", status: 502, afterwards: true, times: 1 });
   page.control.fault({ path: "/watchlists", method: "POST", ...foreign, times: 1 });
-  await page.user.type(field("New watchlist name"), "Toys{Enter}");
+  await page.user.type(getField("New watchlist name"), "Toys{Enter}");
   for (const _ of ["again", "and again"]) {
     await page.waitUntilSettled();
     await page.user.keyboard("{Enter}");

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
 import { getStoredPlans } from "#service/areas/shipments/plans.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import { field, openPlan } from "#testing/open-plan.ts";
+import { getField, openPlan } from "#testing/open-plan.ts";
 import { signInAgain } from "#testing/sign-in-again.ts";
 import { boxesFromServer } from "../box.ts";
 import { packingListHtml } from "../labels/packing-list.ts";
@@ -22,14 +22,14 @@ test("takes a draft all the way to labels and tracking, sending each step once",
   await page.press("Choose this placement");
   await page.press("Confirm placement");
   await page.press("Get transportation options");
-  await page.user.click(field(/^FedEx/));
+  await page.user.click(getField(/^FedEx/));
   await page.press("Get delivery windows");
   await page.press(/· available/);
   await page.press("Review and confirm transportation");
   await page.press("Confirm transportation");
   await page.press("Get box labels");
-  await page.user.type(field(/^Box 1 · FBA/), " 1Z9 {Enter}");
-  expect(document.activeElement).toBe(field(/^Box 2 · FBA/));
+  await page.user.type(getField(/^Box 1 · FBA/), " 1Z9 {Enter}");
+  expect(document.activeElement).toBe(getField(/^Box 2 · FBA/));
   await page.press("Send tracking");
 
   const sent = page.getRequests("POST */amazon/*");
@@ -49,15 +49,15 @@ test("takes a draft all the way to labels and tracking, sending each step once",
   page.main.getByText("Ready Mar 12, 2026");
   page.main.getByText(/^Delivery window Mar \d+, 2026 – /);
 
-  await page.user.type(field(/^Box 2 · FBA/), "1Z8");
+  await page.user.type(getField(/^Box 2 · FBA/), "1Z8");
   await page.press(/^2/);
   await page.press(/^3/);
-  expect([field(/^Box 1 · FBA/).value, field(/^Box 2 · FBA/).value]).toEqual(["1Z9", "1Z8"]);
+  expect([getField(/^Box 1 · FBA/).value, getField(/^Box 2 · FBA/).value]).toEqual(["1Z9", "1Z8"]);
   await page.go("/shipments");
   screen.getByText(/unsaved changes to the tracking numbers of FBA/);
   await page.press("Keep editing");
   await signInAgain(page);
-  expect(field(/^Box 2 · FBA/).value).toBe("1Z8");
+  expect(getField(/^Box 2 · FBA/).value).toBe("1Z8");
 
   // The first number isn't sent again, because a colleague may have corrected it.
   await page.press("Send tracking");
@@ -87,7 +87,7 @@ async function openParcels() {
 test("puts each scanned number in its box, even after a double scan or a scan of Amazon's label", async () => {
   const page = await openParcels();
   const numbers = Array.from({ length: 14 }, (_, index) => `1Z${index + 10}`);
-  await page.user.click(field("Box 1 · FBA1U1"));
+  await page.user.click(getField("Box 1 · FBA1U1"));
   await page.scan(...numbers.slice(0, 8), numbers[7]!);
   screen.getByRole("textbox", { name: /^Box 9/, description: "Box 8 already has this number." });
   await page.scan("FBA1U9");
@@ -104,20 +104,20 @@ test("puts each scanned number in its box, even after a double scan or a scan of
 
 test("skips boxes that already have a number after a correction", async () => {
   const page = await openParcels();
-  await page.user.click(field(/^Box 1 /));
+  await page.user.click(getField(/^Box 1 /));
   await page.scan("1Z10", "1Z11", "1Z12");
-  await page.user.type(field(/^Box 1 /), "{Control>}a{/Control}1Z9{Enter}1Z13{Enter}");
+  await page.user.type(getField(/^Box 1 /), "{Control>}a{/Control}1Z9{Enter}1Z13{Enter}");
   expect(page.getNumbers().slice(0, 5)).toEqual(["1Z9", "1Z11", "1Z12", "1Z13", ""]);
 });
 
 test("accepts one tracking number for several boxes, but not Amazon's box ID", async () => {
   const page = await openParcels();
-  await page.user.type(field(/^Box 1 /), "1Z9");
-  await page.user.type(field(/^Box 2 /), "1Z9{Enter}");
-  await page.user.type(field(/^Box 3 /), "FBA1U14");
+  await page.user.type(getField(/^Box 1 /), "1Z9");
+  await page.user.type(getField(/^Box 2 /), "1Z9{Enter}");
+  await page.user.type(getField(/^Box 3 /), "FBA1U14");
   await page.press("Send tracking");
   expect(page.getToasts()).toEqual(["FBA1U14 is Amazon's box ID. Enter the carrier's tracking number."]);
-  await page.user.clear(field(/^Box 3 /));
+  await page.user.clear(getField(/^Box 3 /));
   await page.press("Send tracking");
   expect((await page.fetchPlan()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual([
     "1Z9",
@@ -129,7 +129,7 @@ test("accepts one tracking number for several boxes, but not Amazon's box ID", a
 test("doesn't send a plan while its ship-from address has unsaved changes", async () => {
   const page = await openReadyPlan();
   await page.press("Change");
-  await page.user.type(field(/^City/), " Heights");
+  await page.user.type(getField(/^City/), " Heights");
   await page.press("Send to Amazon");
   expect(page.getRequests("POST */amazon/create")).toEqual([]);
   expect(page.getToasts().at(-1)).toContain("unsaved changes to this address, so nothing was sent");
@@ -152,7 +152,7 @@ test("warns about an impossible weight before sending, but doesn't prevent it", 
 test("waits for the boxes to be saved before sending a plan", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const save = page.holdResponse("PUT */boxes");
-  await page.user.type(field("Weight of box 1"), "1");
+  await page.user.type(getField("Weight of box 1"), "1");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
   expect(page.getRequests("POST */amazon/*")).toEqual([]);
@@ -163,7 +163,7 @@ test("waits for the boxes to be saved before sending a plan", async () => {
 test("doesn't send a plan if the last save of its boxes got no response", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const save = page.holdResponse("PUT */boxes");
-  await page.user.type(field("Weight of box 1"), "1");
+  await page.user.type(getField("Weight of box 1"), "1");
   page.control.fault({ path: `${page.path}/boxes`, status: 500 });
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
@@ -257,7 +257,7 @@ test("shows the plan's new stage even if the response was lost", async () => {
 
 test("requests quotes for the pallets, and drops a choice once its option is gone", async () => {
   const page = await openPlan("Seasonal");
-  await page.user.click(field(/^Less than truckload/));
+  await page.user.click(getField(/^Less than truckload/));
   await page.press("Get transportation options");
   expect(page.getRequests("POST */transport-options")[0]?.body).toMatchObject({
     freight_class: "FC_125",
@@ -268,7 +268,7 @@ test("requests quotes for the pallets, and drops a choice once its option is gon
   screen.getByText(/for 2 shipments, quoted \$\d+\.\d\d in all\./);
   await page.press("Keep as is");
 
-  const weight = field("Pallet 1 weight");
+  const weight = getField("Pallet 1 weight");
   await page.user.type(weight, "{Control>}a{/Control}900");
   await page.press("Review and confirm transportation");
   screen.getByText(/Get new transportation options first\.$/);
@@ -288,8 +288,8 @@ test("requests quotes for the pallets, and drops a choice once its option is gon
 
 test("takes over the freight details of a colleague's quote, but keeps what was typed here", async () => {
   const page = await openPlan("Seasonal");
-  await page.user.type(field(/^Contact name/), " B");
-  const { value } = field(/^Contact name/);
+  await page.user.type(getField(/^Contact name/), " B");
+  const { value } = getField(/^Contact name/);
   await page.callService(`POST ${page.path}/amazon/transport-options`, {
     mode: "LTL",
     ready_to_ship: "2026-03-20",
@@ -300,8 +300,11 @@ test("takes over the freight details of a colleague's quote, but keeps what was 
   });
   await act(() => page.cache.invalidateQueries());
   await page.waitUntilSettled();
-  expect([field("Pallet 1 quantity").value, field(/^Contact phone/).value]).toEqual(["3", "614-555-0199"]);
-  expect(field(/^Contact name/).value).toBe(value);
+  expect([getField("Pallet 1 quantity").value, getField(/^Contact phone/).value]).toEqual([
+    "3",
+    "614-555-0199",
+  ]);
+  expect(getField(/^Contact name/).value).toBe(value);
   await page.press("Get transportation options");
   expect(page.getRequests("POST */transport-options")[0]?.body).toMatchObject({
     mode: "LTL",
@@ -376,9 +379,9 @@ test("names a box whose contents don't fit in a 2D barcode, and prints the other
 
 test("disables freight and tracking fields for users who can't send to Amazon", async () => {
   const page = await openPlan("Seasonal", "", { role: "analyst" });
-  const { value } = field(/^Contact name/);
-  await page.user.type(field(/^Contact name/), "x");
-  expect(field(/^Contact name/).value).toBe(value);
+  const { value } = getField(/^Contact name/);
+  await page.user.type(getField(/^Contact name/), "x");
+  expect(getField(/^Contact name/).value).toBe(value);
 
   act(() => {
     page.cache.setQueryData(shipmentKeys.plan(page.plan.id), {
@@ -388,8 +391,8 @@ test("disables freight and tracking fields for users who can't send to Amazon", 
     });
   });
   await page.waitUntilSettled();
-  await page.user.type(field("Box 1 · U1"), "1Z9");
-  expect(field("Box 1 · U1").value).toBe("");
+  await page.user.type(getField("Box 1 · U1"), "1Z9");
+  expect(getField("Box 1 · U1").value).toBe("");
 });
 
 test("opens a document's window right away, and closes it if the download fails", async () => {
@@ -444,7 +447,7 @@ test("doesn't send a shipment if the last choice couldn't be saved", async () =>
   page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
   const choice = page.holdResponse("PATCH */items/*");
   await page.press(/^Prep: /);
-  await page.user.selectOptions(field(/^Prep owner/), "AMAZON");
+  await page.user.selectOptions(getField(/^Prep owner/), "AMAZON");
   await page.user.keyboard("{Escape}");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");

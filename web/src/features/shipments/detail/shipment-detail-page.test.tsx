@@ -1,7 +1,7 @@
 import { act, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ProductSearchHit, ShipmentDefaults } from "#core/api/records/shipments.ts";
-import { field, openPlan } from "#testing/open-plan.ts";
+import { getField, openPlan } from "#testing/open-plan.ts";
 
 const getCurrentStep = () => screen.getByRole("button", { current: "step" }).textContent;
 
@@ -98,16 +98,16 @@ test("adds a scanned product, gets ready for the next, and reports incomplete or
   await page.user.keyboard("{Tab}2.9{Enter}");
   await page.waitUntilSettled();
   expect(page.getRequests("POST */items").map(({ body }) => body)).toEqual([[{ seller_sku, quantity: 2 }]]);
-  expect(field(`Units of ${seller_sku}`).value).toBe("2");
+  expect(getField(`Units of ${seller_sku}`).value).toBe("2");
 
   await page.user.keyboard("X00");
   await page.advanceTime(220);
   await screen.findByText("Only the first 20 products are shown. Type more to narrow the search.");
-  await page.user.clear(field("Search your products"));
+  await page.user.clear(getField("Search your products"));
 
   page.control.fault({ path: "/shipments/search", status: 500 });
   await page.user.keyboard("mug");
-  expect(field("Search your products").value).toBe("mug");
+  expect(getField("Search your products").value).toBe("mug");
   await page.advanceTime(220);
   await screen.findByText("Couldn't load the matching products");
 });
@@ -126,7 +126,7 @@ test("keeps naming a product that couldn't be added while others are scanned", a
   await page.advanceTime(220);
   await page.user.keyboard("{Tab}12{Enter}");
   await page.waitUntilSettled();
-  field(`Units of ${next.seller_sku}`);
+  getField(`Units of ${next.seller_sku}`);
   screen.getByText(`${lost} may not be in “Weekend buys”`);
 });
 
@@ -136,7 +136,7 @@ test("puts scans after a rename into the search field, each replacing the last",
   await page.user.keyboard("Monday{Enter}X001AAAAAA{Enter}X001BBBBBB{Enter}");
   await page.waitUntilSettled();
   expect((await page.fetchPlan()).name).toBe("Monday");
-  expect(field("Search your products").value).toBe("X001BBBBBB");
+  expect(getField("Search your products").value).toBe("X001BBBBBB");
 });
 
 test("shows a used item's condition in the search results and in the shipment", async () => {
@@ -145,7 +145,7 @@ test("shows a used item's condition in the search results and in the shipment", 
     beforeRender: ({ callService }) =>
       callService("POST /listings/offers", { ...offer, sku: "COPY-2", mode: "submit" }),
   });
-  await page.user.type(field("Search your products"), "COPY-2");
+  await page.user.type(getField("Search your products"), "COPY-2");
   await page.advanceTime(220);
   const hits = await screen.findByRole("list", { name: "Matching products" });
   within(hits).getByText("Used – Good");
@@ -167,7 +167,7 @@ test("adds the SKU of a new listing only once", async () => {
 
 test("shows the latest units after a slow save, and restores them when 0 is entered", async () => {
   const page = await openPlan("Weekend");
-  const [first, second] = page.plan.items.map(({ seller_sku }) => field(`Units of ${seller_sku}`));
+  const [first, second] = page.plan.items.map(({ seller_sku }) => getField(`Units of ${seller_sku}`));
   const enterText = async (input: HTMLElement, text: string) => {
     await page.user.tripleClick(input);
     await page.user.keyboard(`${text}{Enter}`);
@@ -187,7 +187,7 @@ test("shows the latest units after a slow save, and restores them when 0 is ente
 
 test.each(["1,5", "999999"])("rejects %s as units, and keeps the text marked as invalid", async (text) => {
   const page = await openPlan("Weekend");
-  const units = field(`Units of ${page.plan.items[0]!.seller_sku}`);
+  const units = getField(`Units of ${page.plan.items[0]!.seller_sku}`);
   await page.user.tripleClick(units);
   await page.user.keyboard(`${text}{Enter}`);
   await page.waitUntilSettled();
@@ -206,10 +206,10 @@ test("saves an address for every new draft without undoing a colleague's change 
   const fetchDefaults = () => page.callService<ShipmentDefaults>("GET /shipments/defaults");
   await page.press("Change");
   await page.callService("PUT /shipments/defaults", { ...(await fetchDefaults()), prep_owner: "NONE" });
-  await page.user.clear(field("Country code (US)"));
+  await page.user.clear(getField("Country code (US)"));
   await page.press("Save address");
   expect(page.getRequests("PATCH *")).toEqual([]);
-  await page.user.type(field("Country code (US)"), "ca");
+  await page.user.type(getField("Country code (US)"), "ca");
   await page.press("Save address");
   expect(await fetchDefaults()).toMatchObject({
     prep_owner: "NONE",

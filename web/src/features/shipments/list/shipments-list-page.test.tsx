@@ -2,15 +2,15 @@ import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { openPage } from "#testing/open-page.tsx";
-import { field } from "#testing/open-plan.ts";
+import { getField } from "#testing/open-plan.ts";
 
 const getButton = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 
 test("shows totals, and applies and clears filters", async () => {
   const page = await openPage("/shipments");
-  expect(field("Shipments in this list").textContent).toMatch(/^With Amazon, not shipped3Drafts2/);
+  expect(getField("Shipments in this list").textContent).toMatch(/^With Amazon, not shipped3Drafts2/);
   await page.user.click(getButton("Drafts"));
-  await page.user.type(field("Destination warehouse"), "yyz5");
+  await page.user.type(getField("Destination warehouse"), "yyz5");
   await page.waitUntilSettled();
   expect(page.getRequests("GET /shipments").at(-1)?.query).toEqual({ status: "draft", destination: "YYZ5" });
   screen.getByText("No shipment matches these filters");
@@ -71,7 +71,7 @@ test("saves both parts of the settings separately, keeps edits made during a sav
   await page.user.selectOptions(await screen.findByLabelText("FNSKU label stock"), "rollo_4x6");
   const saving = page.holdResponse("PUT /shipments/label-settings");
   await page.user.click(getButton("Save settings"));
-  await page.user.type(field("Condition"), "!");
+  await page.user.type(getField("Condition"), "!");
   await saving.release();
   screen.getByText("Unsaved changes");
   await page.user.keyboard("{Backspace}");
@@ -84,7 +84,7 @@ test("saves both parts of the settings separately, keeps edits made during a sav
   await page.user.click(getButton("Save settings"));
   await page.waitUntilSettled();
   screen.getByRole("textbox", { name: "City", description: "Fill this in." });
-  await page.user.type(field("City"), "Reno");
+  await page.user.type(getField("City"), "Reno");
   await page.user.click(getButton("Save settings"));
   await page.waitUntilSettled();
   const [labels, defaults, ...more] = page.getRequests("PUT /shipments/*").map(({ body }) => body);

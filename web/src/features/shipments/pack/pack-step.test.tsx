@@ -5,7 +5,7 @@ import { RETRY_INTERVAL_MS } from "#core/page/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage, type PageOptions } from "#testing/open-page.tsx";
-import { field, openPlan } from "#testing/open-plan.ts";
+import { getField, openPlan } from "#testing/open-plan.ts";
 import { printFnskuLabels } from "../labels/print.ts";
 
 vi.mock("../labels/print.ts", { spy: true });
@@ -34,7 +34,7 @@ async function openBoxes(sizes: object[], opening?: PageOptions) {
   await act(() => page.cache.invalidateQueries());
   await page.press("Continue to packing");
   async function retype(label: string, keys: string) {
-    await page.user.tripleClick(field(label));
+    await page.user.tripleClick(getField(label));
     await page.user.keyboard(keys);
   }
   return Object.assign(page, { sku, put, retype });
@@ -44,21 +44,21 @@ test("packs boxes using only the keyboard, and saves once after a pause", async 
   const page = await openBoxes([{}]);
   const [, second] = page.plan.items;
   await page.retype("Weight of box 1", "{ArrowRight}{ArrowRight}-3{Enter}+{ArrowUp}");
-  expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
+  expect(document.activeElement).toBe(getField(`${second?.seller_sku} in box 1`));
   await page.advanceTime(700);
   expect((await page.fetchPlan()).boxes).toMatchObject([
     { weight: "5", contents: { [page.sku]: 1, [second!.seller_sku]: 3 } },
     { weight: "5", contents: { [second!.seller_sku]: second!.quantity - 3 } },
   ]);
   expect(page.getRequests(SAVES)).toHaveLength(1);
-  expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
+  expect(document.activeElement).toBe(getField(`${second?.seller_sku} in box 1`));
 });
 
 test("pastes a column without its heading, and rejects anything but whole numbers", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   const { user, sku } = page;
   const pasteText = async (text: string) => {
-    await user.click(field(`${sku} in box 1`));
+    await user.click(getField(`${sku} in box 1`));
     await user.paste(text);
     await page.advanceTime(700);
     return (await page.fetchPlan()).boxes.map(({ contents }) => contents[sku]);
@@ -73,13 +73,13 @@ test("doesn't change the identical boxes above when typing in one box", async ()
   await page.retype("Weight of box 10", "5");
   expect(getRowNames()).toEqual(["Boxes 1 to 9", "Box 10"]);
   await page.user.keyboard("0");
-  expect(field("Weight of boxes 1–9").value).toBe("5");
+  expect(getField("Weight of boxes 1–9").value).toBe("5");
   await page.user.keyboard("{Backspace}");
-  await page.user.click(field("Find box number"));
+  await page.user.click(getField("Find box number"));
   await page.advanceTime(700);
   expect(getRowNames()).toEqual(["Boxes 1 to 10"]);
   await page.user.keyboard("4{Enter}");
-  expect(document.activeElement).toBe(field("Length of box 4"));
+  expect(document.activeElement).toBe(getField("Length of box 4"));
 });
 
 test.each(["with the button", "with the search"])(
@@ -88,7 +88,7 @@ test.each(["with the button", "with the search"])(
     const page = await openBoxes(Array(10).fill({}));
     if (way === "with the button") await page.press("Show each of boxes 1–10");
     else {
-      await page.user.click(field("Find box number"));
+      await page.user.click(getField("Find box number"));
       await page.user.keyboard("1{Enter}");
     }
     await page.retype("Weight of box 1", "6{ArrowDown}7{ArrowDown}8");
@@ -106,21 +106,21 @@ test.each(["with the button", "with the search"])(
 
 test("groups a box with the identical ones below once it has been corrected", async () => {
   const page = await openBoxes([{ weight: 50 }, ...Array(9).fill({})]);
-  await page.user.click(field("Find box number"));
+  await page.user.click(getField("Find box number"));
   await page.user.keyboard("1{Enter}");
   await page.retype("Weight of box 1", "5");
-  await page.user.click(field("Find box number"));
+  await page.user.click(getField("Find box number"));
   await page.advanceTime(700);
   expect(getRowNames()).toEqual(["Boxes 1 to 10"]);
 });
 
 test("shows each box's own unit if they differ, and keeps it when the other unit changes", async () => {
   const page = await openBoxes([{}, { weight: 20, weight_unit: "KG" }]);
-  await page.user.click(field("Units per box (advanced)"));
-  await page.user.selectOptions(field("Dimensions in"), "CM");
+  await page.user.click(getField("Units per box (advanced)"));
+  await page.user.selectOptions(getField("Dimensions in"), "CM");
   screen.getByRole("columnheader", { name: "Size L × W × H (cm)" });
   screen.getByRole("columnheader", { name: "Weight" });
-  expect(field("Weight unit of box 2").value).toBe("KG");
+  expect(getField("Weight unit of box 2").value).toBe("KG");
 });
 
 test("doesn't report a conflict with its own save after a lost response", async () => {
@@ -135,7 +135,7 @@ test("doesn't report a conflict with its own save after a lost response", async 
   await page.retype("Length of box 1", "18in");
   await page.advanceTime(700);
   screen.getByText("Saved");
-  expect(field("Length of box 1").value).toBe("18in");
+  expect(getField("Length of box 1").value).toBe("18in");
   expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6", length: null }]);
 });
 
@@ -147,7 +147,7 @@ test("doesn't report a conflict if the previous visit's save is still running", 
     await page.go("/shipments");
     await page.go(`${page.path}?step=pack`);
   }
-  expect(field("Height of box 1").value).toBe("7");
+  expect(getField("Height of box 1").value).toBe("7");
   await first.release();
   await page.advanceTime(700);
   screen.getByText("Saved");
@@ -163,9 +163,9 @@ test("warns before leaving during a conflict, and keeps the edits until the save
   await page.press("Keep editing");
   page.control.fault({ path: page.path, method: "GET", status: 500, times: 1 });
   await page.press("Load the saved boxes");
-  expect(field("Weight of box 1").value).toBe("6");
+  expect(getField("Weight of box 1").value).toBe("6");
   await page.press("Load the saved boxes");
-  expect(field("Weight of box 1").value).toBe("9");
+  expect(getField("Weight of box 1").value).toBe("9");
 });
 
 test("merges two people's boxes, and says which box has a new number", async () => {
@@ -175,7 +175,7 @@ test("merges two people's boxes, and says which box has a new number", async () 
   await page.put([{ weight: 5 }, { weight: 9 }, { weight: 7 }]);
   await page.advanceTime(700);
   expect((await page.fetchPlan()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
-  expect(field("Weight of box 3").value).toBe("7");
+  expect(getField("Weight of box 3").value).toBe("7");
   await page.go("/shipments");
   expect(page.getToasts()).toEqual([`Box 3 of “${page.plan.name}” is now box 4.`]);
 });
@@ -197,16 +197,16 @@ test("shows a colleague's new box without a reload", async () => {
   const page = await openBoxes([{}]);
   await page.put([{}, { weight: 7 }]);
   await page.advanceTime(45_000);
-  expect(field("Weight of box 2").value).toBe("7");
+  expect(getField("Weight of box 2").value).toBe("7");
 });
 
 test("keeps the cursor in its box when a colleague's new box changes its number", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
-  await page.user.click(field("Weight of box 3"));
+  await page.user.click(getField("Weight of box 3"));
   await page.put([{ weight: 5 }, { weight: 5 }, { weight: 6 }, { weight: 7 }]);
   await act(() => page.cache.invalidateQueries());
   await page.waitUntilSettled();
-  expect(document.activeElement).toBe(field("Weight of box 4"));
+  expect(document.activeElement).toBe(getField("Weight of box 4"));
   expect(page.getToasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
 });
 
@@ -235,7 +235,7 @@ test("saves an edited box after a product in it has been removed", async () => {
   const removal = page.holdResponse("DELETE */items/*");
   await page.press(new RegExp(`^Remove.*${removed}`));
   await page.press("Continue to packing");
-  await page.user.type(field("Weight of box 1"), "7");
+  await page.user.type(getField("Weight of box 1"), "7");
   await page.advanceTime(700);
   expect(page.getRequests(SAVES)).toEqual([]);
   await removal.release();
@@ -272,7 +272,7 @@ test("removes only one box when Enter is pressed again", async () => {
   screen.getByRole("button", { name: "Remove box 1" }).focus();
   await page.user.keyboard("{Enter}{Enter}X001ABC{Enter}");
   expect(getRowNames()).toEqual(["Box 1", "Box 2"]);
-  expect(document.activeElement).toBe(field("Select box 1"));
+  expect(document.activeElement).toBe(getField("Select box 1"));
 });
 
 /** Sends the boxes to Amazon, as a colleague would on another computer. */
@@ -283,21 +283,21 @@ async function sendBoxes({ callService, path }: Awaited<ReturnType<typeof openPl
 
 test("only offers to discard box edits after a colleague has sent the boxes", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
-  const { value } = field("Weight of box 1");
-  await page.user.type(field("Weight of box 1"), "1");
+  const { value } = getField("Weight of box 1");
+  await page.user.type(getField("Weight of box 1"), "1");
   await sendBoxes(page);
   await page.advanceTime(700);
   page.main.getByText("Choose placement");
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
   await page.press("Discard my changes");
-  expect(field("Weight of box 1").value).toBe(value);
+  expect(getField("Weight of box 1").value).toBe(value);
   screen.getByText("Saved");
 });
 
 test("doesn't send a draft with unsaved boxes, but deletes it without asking about them", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   page.control.fault({ path: `${page.path}/boxes`, status: 500 });
-  await page.user.type(field("Weight of box 1"), "1");
+  await page.user.type(getField("Weight of box 1"), "1");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
   expect(page.getToasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
@@ -333,7 +333,7 @@ test("saves boxes from before an outage on the next visit", async () => {
 test("warns if unsaved boxes are outdated because a colleague has sent the plan", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
-  await page.user.type(field("Weight of box 1"), "1");
+  await page.user.type(getField("Weight of box 1"), "1");
   await page.go("/calculator");
   page.control.clearFaults();
   await sendBoxes(page);
@@ -361,7 +361,7 @@ test("doesn't overwrite a colleague's boxes with a save from before the window w
   await page.put([{ weight: 6 }, { weight: 9 }]);
   await page.go(`${page.path}?step=pack`);
   screen.getByText("Saved");
-  expect([1, 2].map((box) => field(`Weight of box ${box}`).value)).toEqual(["6", "9"]);
+  expect([1, 2].map((box) => getField(`Weight of box ${box}`).value)).toEqual(["6", "9"]);
   expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: 6 }, { weight: 9 }]);
 });
 
@@ -373,9 +373,9 @@ test("replaces the boxes named in the dialog with case-pack boxes, and can undo 
   await page.press("Replace 2 boxes");
   const slow = page.holdResponse("POST */case-pack");
   await page.press("Replace 1 boxes");
-  expect(field("Weight of box 1").disabled).toBe(true);
+  expect(getField("Weight of box 1").disabled).toBe(true);
   await slow.release();
-  expect(field("Weight of box 1").value).toBe("22");
+  expect(getField("Weight of box 1").value).toBe("22");
   act(() => screen.getByText("Undo").click());
   await page.advanceTime(700);
   expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "9" }]);

@@ -4,13 +4,13 @@ import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { LabelSettings, ProductSearchHit } from "#core/api/records/shipments.ts";
 import { RETRY_INTERVAL_MS } from "#core/page/recovery.ts";
-import { field, openPlan } from "#testing/open-plan.ts";
+import { getField, openPlan } from "#testing/open-plan.ts";
 
 async function openProducts(name = "Weekend") {
   const page = await openPlan(name, "?step=products");
   const item = page.plan.items[0]!;
   const itemPath = `${page.path}/items/${item.id}`;
-  const units = () => field(`Units of ${item.seller_sku}`);
+  const units = () => getField(`Units of ${item.seller_sku}`);
   return Object.assign(page, {
     item,
     itemPath,
@@ -45,7 +45,7 @@ test("keeps an edit that couldn't be saved, warns before leaving, and retries on
 test("explains why a cost is invalid, and accepts a currency sign and thousands separators", async () => {
   const page = await openProducts();
   await page.press(`Costs and dates of ${page.item.seller_sku}`);
-  const cost = field(`Buy cost per unit of ${page.item.seller_sku}`);
+  const cost = getField(`Buy cost per unit of ${page.item.seller_sku}`);
   await page.user.type(cost, "{Control>}a{/Control}8,50{Enter}");
   screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
   expect(page.getRequests("PATCH */items/*")).toEqual([]);
@@ -87,7 +87,7 @@ test("saves edits in order, so that a slow one can't undo the next", async () =>
 test("saves on Enter, and puts the next scan in the search field", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}X001AAAAAA{Enter}");
-  expect([await page.fetchStoredUnits(), field("Search your products").value]).toEqual([70, "X001AAAAAA"]);
+  expect([await page.fetchStoredUnits(), getField("Search your products").value]).toEqual([70, "X001AAAAAA"]);
 });
 
 test("moves through the units with Enter and the arrow keys", async () => {
@@ -174,10 +174,10 @@ test("adds the remaining products if one of several fails", async () => {
   page.control.fault({ path: "/shipments/*", method: "POST", status: 500, times: 1 });
   const first = page.holdResponse("POST /shipments/*/items");
   for (const sku of skus) {
-    await page.user.clear(field("Search your products"));
-    await page.user.type(field("Search your products"), sku);
+    await page.user.clear(getField("Search your products"));
+    await page.user.type(getField("Search your products"), sku);
     await page.advanceTime(300);
-    await page.user.type(field(`Units of ${sku}`), "{Enter}");
+    await page.user.type(getField(`Units of ${sku}`), "{Enter}");
     await page.waitUntilSettled();
   }
   await first.release();
@@ -191,7 +191,7 @@ test("restores the search after a failed add, and selects it for the next scan",
   const sku = rows!.find(
     ({ seller_sku, fnsku }) => fnsku && !page.plan.items.some((item) => item.seller_sku === seller_sku),
   )!.seller_sku;
-  const search = field("Search your products");
+  const search = getField("Search your products");
   await page.user.type(search, sku);
   await page.advanceTime(300);
   page.control.fault({ path: "/*", status: 503 });
