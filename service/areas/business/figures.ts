@@ -3,6 +3,7 @@ import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
 import type { Account, SkuFilter } from "#service/shop/account.ts";
 import { centsToAmount, getPercent } from "#service/shop/money.ts";
+import type { Sku } from "#service/shop/sku.ts";
 import { addSums, calculateFigures, type Figures } from "#service/shop/sums.ts";
 import { formatCount } from "#shared/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
@@ -43,10 +44,14 @@ export function getBucketFigures(account: Account, buckets: readonly Bucket[], s
 }
 
 /** Returns the figures of all SKUs with postings in the period. */
-export const getFiguresBySku = (account: Account, { from, to }: Span) =>
-  [...account.groupSums(from, to, (sku) => sku)].flatMap(([sku, sums]) =>
-    sku ? { sku, figures: calculateFigures(sums) } : [],
-  );
+export function getFiguresBySku(account: Account, { from, to }: Span) {
+  const rows: { sku: Sku; figures: Figures }[] = [];
+  for (const [sku, sums] of account.groupSums(from, to, (it) => it)) {
+    // Account-level amounts have no SKU.
+    if (sku) rows.push({ sku, figures: calculateFigures(sums) });
+  }
+  return rows;
+}
 
 export const toProfitOutcome = (figures: Figures): ProfitOutcome => ({
   revenue: centsToAmount(figures.revenue),

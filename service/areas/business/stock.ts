@@ -1,16 +1,13 @@
 import { getInventory } from "#service/areas/inventory/inventory.ts";
 import { sortBy } from "#service/kernel/lists.ts";
+import { getMedian } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /** Returns the inventory's rows and totals, for the overview and the report. */
 export function getStockSummary(workspace: Workspace) {
   const { rows: allRows, kpis } = getInventory(workspace);
   const rows = allRows.filter(({ hidden }) => !hidden);
-  const daysLeft = rows.flatMap(({ days_left }) => days_left ?? []).sort((a, b) => a - b);
-  const middleDays = daysLeft.slice(
-    Math.floor((daysLeft.length - 1) / 2),
-    Math.floor(daysLeft.length / 2) + 1,
-  );
+  const daysLeft = rows.map((row) => row.days_left).filter((days) => days !== null);
   const inStock = rows.filter(({ available, status }) => (available ?? 0) > 0 && status !== "deleted").length;
   const lowStockRows = rows.filter(({ status }) => status === "low" || status === "out_of_stock");
   const bestSellersFirst = sortBy(lowStockRows, (row) => row.daily_rate, "desc");
@@ -27,6 +24,6 @@ export function getStockSummary(workspace: Workspace) {
     activeCount: inStock + kpis.out_of_stock,
     /** SKUs that are low or out of stock, sorted by when they run out. */
     lowStockRows: sortBy(bestSellersFirst, (row) => row.days_left),
-    medianDays: daysLeft.length ? (middleDays[0]! + middleDays.at(-1)!) / 2 : null,
+    medianDays: getMedian(daysLeft),
   };
 }

@@ -11,7 +11,7 @@ import { formatDay } from "#service/shop/days.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { calculateFigures, type Figures } from "#service/shop/sums.ts";
 import { defaultChartStep } from "#ui/money/profit-period.ts";
-import { getFiguresByStep, getTotalFigures, toProfitFigures } from "../figures.ts";
+import { getFiguresBySku, getFiguresByStep, getTotalFigures, toProfitFigures } from "../figures.ts";
 import { toTrendPoint } from "./dashboard.ts";
 import { getSharedFields, type ProfitQuery } from "./profit-query.ts";
 
@@ -62,11 +62,12 @@ export function createBreakdownRow(
 
 function getBreakdownRows({ account, span, dimension }: ProfitQuery): ProfitBreakdownRow[] {
   const getKey = createKeyGetter(dimension);
-  const postedSkus = account.groupSums(span.from, span.to, (sku) => ({ sku, key: getKey(sku) }));
-  const skusByKey = Map.groupBy(postedSkus.keys(), (it) => it?.key);
+  const postedSkus = getFiguresBySku(account, span).map(({ sku }) => sku);
+  const skusByKey = Map.groupBy(postedSkus, getKey);
   return [...account.groupSums(span.from, span.to, getKey)].map(([key, sums]) => {
-    const skus = new Set(skusByKey.get(key ?? undefined)?.flatMap((it) => it?.sku ?? []));
-    return createBreakdownRow(dimension, key, [...skus], calculateFigures(sums));
+    // Account-level amounts have no key and no SKUs.
+    const skus = key === null ? [] : skusByKey.get(key)!;
+    return createBreakdownRow(dimension, key, skus, calculateFigures(sums));
   });
 }
 
@@ -101,13 +102,12 @@ export function getBreakdown(query: ProfitQuery): ProfitBreakdown {
     row.brand,
     row.category,
   ]);
-  const { own = [], items = [] } = Object.groupBy(matchingRows, ({ kind }) =>
-    kind === "unattributed" ? "own" : "items",
-  );
-  const sortedRows = sortByKey(items, SORT_GETTERS, order === "desc" ? `-${sort}` : sort);
+  const accountRows = matchingRows.filter(({ kind }) => kind === "unattributed");
+  const itemRows = matchingRows.filter(({ kind }) => kind !== "unattributed");
+  const sortedRows = sortByKey(itemRows, SORT_GETTERS, order === "desc" ? `-${sort}` : sort);
   return {
     ...getSharedFields(query),
-    rows: [...sortedRows.slice(0, limit - own.length), ...own],
+    rows: [...sortedRows.slice(0, limit - accountRows.length), ...accountRows],
     totals: toProfitFigures(getTotalFigures(account, span)),
     total_rows: matchingRows.length,
   };
@@ -127,10 +127,8 @@ export function getComparison(query: ProfitQuery): ProfitComparison {
     ...getSharedFields(query),
     items: keys.map((key) => {
       const row = rows.find((it) => it.key === key) ?? null;
-      const points = getFiguresByStep(account, postedSpan, step, (...args) => getKey(...args) === key).map(
-        toTrendPoint,
-      );
-      return { key, label: row?.label ?? key, row, points };
+      const buckets = getFiguresByStep(account, postedSpan, step, (sku) => getKey(sku) === key);
+      return { key, label: row?.label ?? key, row, points: buckets.map(toTrendPoint) };
     }),
     notes: [
       "Account-level charges, such as the subscription, aren't included in these figures.",

@@ -33,6 +33,42 @@ import {
 } from "../periods.ts";
 import { getSharedFields, type ProfitQuery } from "./profit-query.ts";
 
+interface KpiFigures {
+  currentFigures: Figures;
+  previousFigures: Figures | null;
+  /** The figures of each bucket, or null if it isn't posted yet. */
+  postedBuckets: readonly (Figures | null)[];
+  ledger: ProfitKpi["source"];
+}
+
+function createKpi(
+  key: string,
+  measure: Measure,
+  { currentFigures, previousFigures, postedBuckets, ledger }: KpiFigures,
+): ProfitKpi {
+  const { value, status, note } = evaluateMeasure(measure, currentFigures);
+  const previousMeasure =
+    previousFigures && evaluatePreviousMeasure(measure, previousFigures, currentFigures);
+  const previous = previousMeasure?.value ?? null;
+  const change = value === null || previous === null ? null : value - previous;
+  return {
+    key,
+    label: measure.label,
+    unit: measure.unit,
+    value: serializeValue(measure, value),
+    previous: serializeValue(measure, previous),
+    previous_status: previousMeasure?.status ?? null,
+    delta_abs: serializeValue(measure, change),
+    // Percentages have no relative change, because the page shows their change in percentage points.
+    delta_pct: measure.unit === "pct" ? null : getChangePct(value, previous),
+    higher_is_better: !measure.lowerIsBetter,
+    status,
+    note,
+    source: measure.dependsOnCosts ? "ledger+costs" : ledger,
+    spark: postedBuckets.map((figures) => figures && serializeValue(measure, measure.getValue(figures))),
+  };
+}
+
 export function getDashboard(query: ProfitQuery): ProfitDashboard {
   const { account, span, compare, granularity } = query;
   const sharedFields = getSharedFields(query);
@@ -43,40 +79,30 @@ export function getDashboard(query: ProfitQuery): ProfitDashboard {
   const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
   const buckets = getFiguresByStep(account, span, step);
 
-  const kpis = Object.entries<Measure>(MEASURES).map(([key, measure]): ProfitKpi => {
-    const { value, status, note } = evaluateMeasure(measure, currentFigures);
-    const previousMeasure =
-      previousFigures && evaluatePreviousMeasure(measure, previousFigures, currentFigures);
-    const previous = previousMeasure?.value ?? null;
-    return {
-      key,
-      label: measure.label,
-      unit: measure.unit,
-      value: serializeValue(measure, value),
-      previous: serializeValue(measure, previous),
-      previous_status: previousMeasure?.status ?? null,
-      delta_abs: serializeValue(measure, value === null || previous === null ? null : value - previous),
-      // Percentages have no relative change, because the page shows their change in percentage points.
-      delta_pct: measure.unit === "pct" ? null : getChangePct(value, previous),
-      higher_is_better: !measure.lowerIsBetter,
-      status,
-      note,
-      source: measure.dependsOnCosts
-        ? "ledger+costs"
-        : (currentFigures.lines && sharedFields.provenance.ledger) || "transactions",
-      spark: buckets.map(({ from, figures }) =>
-        from > account.lastPostedDay ? null : serializeValue(measure, measure.getValue(figures)),
-      ),
-    };
-  });
+  const kpiFigures: KpiFigures = {
+    currentFigures,
+    previousFigures,
+    postedBuckets: buckets.map(({ from, figures }) => (from > account.lastPostedDay ? null : figures)),
+    ledger: (currentFigures.lines > 0 && sharedFields.provenance.ledger) || "transactions",
+  };
 
+  const notes = [
+    "Amounts count on the day Amazon posts them, so a refund can fall in a later period than its sale.",
+  ];
   const unpostedSpan = { from: Math.max(span.from, account.lastPostedDay + 1), to: span.to };
+  if (unpostedSpan.from <= unpostedSpan.to) {
+    notes.push(
+      `Amazon hasn't posted ${formatSpan(unpostedSpan)} yet, so the totals aren't final. Changes compare the days posted so far.`,
+    );
+  }
+  if (currentFigures.unitsWithoutCost > 0) notes.push(describeMissingCosts(currentFigures));
+
   return {
     ...sharedFields,
     comparison: comparison && toLabelledComparison(comparison, account.firstPostedDay),
     compare,
     has_data: currentFigures.lines > 0,
-    kpis,
+    kpis: Object.entries<Measure>(MEASURES).map(([key, measure]) => createKpi(key, measure, kpiFigures)),
     totals: toProfitFigures(currentFigures),
     previous_totals: previousFigures?.lines
       ? {
@@ -84,15 +110,7 @@ export function getDashboard(query: ProfitQuery): ProfitDashboard {
           cogs: centsToAmount(evaluatePreviousMeasure(MEASURES.cogs, previousFigures, currentFigures).value),
         }
       : null,
-    notes: [
-      "Amounts count on the day Amazon posts them, so a refund can fall in a later period than its sale.",
-      ...(unpostedSpan.from <= unpostedSpan.to
-        ? [
-            `Amazon hasn't posted ${formatSpan(unpostedSpan)} yet, so the totals aren't final. Changes compare the days posted so far.`,
-          ]
-        : []),
-      ...(currentFigures.unitsWithoutCost > 0 ? [describeMissingCosts(currentFigures)] : []),
-    ],
+    notes,
   };
 }
 

@@ -12,9 +12,24 @@ import { getSales } from "./sales.ts";
 
 const CACHE_DURATION = 2 * MINUTE;
 
-const getCachedResponses = defineCache(
-  (_: Workspace) => new Map<string, { at: number; version: number; response: ProfitResponse }>(),
-);
+interface CachedResponse {
+  response: ProfitResponse;
+  createdAt: number;
+  /** The version of the account at that time. */
+  version: number;
+}
+
+const getCachedResponses = defineCache((_: Workspace) => new Map<string, CachedResponse>());
+
+function deleteOutdatedResponses(
+  cachedResponses: Map<string, CachedResponse>,
+  currentVersion: number,
+  now: number,
+): void {
+  for (const [key, { version, createdAt }] of cachedResponses) {
+    if (version !== currentVersion || now - createdAt > CACHE_DURATION) cachedResponses.delete(key);
+  }
+}
 
 const createViewRoute = (name: string, createResponse: (query: ProfitQuery) => ProfitResponse) =>
   get(`/analytics/profit/${name}`, "analytics.profitability", (context): ProfitResponse => {
@@ -22,16 +37,13 @@ const createViewRoute = (name: string, createResponse: (query: ProfitQuery) => P
     const query = parseProfitQuery(context);
     const { version } = query.account;
     const cachedResponses = getCachedResponses(workspace);
-    for (const [key, cachedEntry] of cachedResponses) {
-      if (cachedEntry.version !== version || now - cachedEntry.at > CACHE_DURATION)
-        cachedResponses.delete(key);
-    }
+    deleteOutdatedResponses(cachedResponses, version, now);
     const key = `${name}?${searchParams}`;
     const cachedResponse = cachedResponses.get(key)?.response;
     if (cachedResponse)
       return { ...cachedResponse, provenance: { ...cachedResponse.provenance, cached: true } };
     const response = createResponse(query);
-    cachedResponses.set(key, { at: now, version, response });
+    cachedResponses.set(key, { response, createdAt: now, version });
     return response;
   });
 

@@ -31,44 +31,65 @@ const METRIC_GETTERS: Record<MoverMetric, (figures: Figures) => number | null> =
   units: ({ units }) => units,
 };
 
-function getMovers({ account, span, metric }: ProfitQuery, comparison: Span, limit: number) {
-  const getValues = (period: Span) =>
+interface ProductChange {
+  sku: Sku;
+  current: number;
+  previous: number;
+  change: number;
+}
+
+/** Returns 0 for a product without postings in the period, and null if its value is unknown. */
+function getValue(valueBySku: ReadonlyMap<Sku, number | null>, sku: Sku): number | null {
+  const value = valueBySku.get(sku);
+  return value === undefined ? 0 : value;
+}
+
+/** Compares each product's metric in the two periods. Only counts the products for which it's unknown in one of them. */
+function compareProducts({ account, span, metric }: ProfitQuery, comparison: Span) {
+  const changes: ProductChange[] = [];
+  let unknownCount = 0;
+  // If Amazon hasn't posted anything in the period yet, every product would seem to have dropped.
+  if (span.from > account.lastPostedDay) return { changes, unknownCount };
+
+  const getValueBySku = (period: Span) =>
     new Map(
       getFiguresBySku(account, period).map(({ sku, figures }) => [sku, METRIC_GETTERS[metric](figures)]),
     );
-  const [currentValues, previousValues] = [getValues(span), getValues(comparison)];
-  const getValue = (values: typeof currentValues, sku: Sku) =>
-    values.has(sku) ? (values.get(sku) ?? null) : 0;
-  // Leave out all products if Amazon hasn't posted anything in the period yet. Otherwise, every product would seem to
-  // have dropped.
-  const skus =
-    span.from > account.lastPostedDay
-      ? []
-      : [...new Set([...currentValues.keys(), ...previousValues.keys()])];
-  const changes = skus.flatMap((sku) => {
-    const [current, previous] = [getValue(currentValues, sku), getValue(previousValues, sku)];
-    return current === null || previous === null
-      ? []
-      : { sku, current, previous, change: current - previous };
-  });
-  const rankMovers = (sign: 1 | -1) =>
-    sortBy(
-      changes.filter(({ change }) => change * sign > 0),
-      ({ change }) => -sign * change,
-    )
-      .slice(0, limit)
-      .map(
-        ({ sku, current, previous, change }): ProfitMover => ({
-          key: sku.name,
-          label: sku.name,
-          ...toProfitProduct(sku),
-          previous: serializeValue(MEASURES[metric], previous),
-          current: serializeValue(MEASURES[metric], current),
-          delta_abs: serializeValue(MEASURES[metric], change),
-          delta_pct: getChangePct(current, previous),
-        }),
-      );
-  return { gainers: rankMovers(1), decliners: rankMovers(-1), movers_excluded: skus.length - changes.length };
+  const currentValues = getValueBySku(span);
+  const previousValues = getValueBySku(comparison);
+  for (const sku of new Set([...currentValues.keys(), ...previousValues.keys()])) {
+    const current = getValue(currentValues, sku);
+    const previous = getValue(previousValues, sku);
+    if (current === null || previous === null) unknownCount++;
+    else changes.push({ sku, current, previous, change: current - previous });
+  }
+  return { changes, unknownCount };
+}
+
+function toMover({ sku, current, previous, change }: ProductChange, metric: MoverMetric): ProfitMover {
+  const measure = MEASURES[metric];
+  return {
+    key: sku.name,
+    label: sku.name,
+    ...toProfitProduct(sku),
+    previous: serializeValue(measure, previous),
+    current: serializeValue(measure, current),
+    delta_abs: serializeValue(measure, change),
+    delta_pct: getChangePct(current, previous),
+  };
+}
+
+function getMovers(query: ProfitQuery, comparison: Span, limit: number) {
+  const { changes, unknownCount } = compareProducts(query, comparison);
+  const gains = changes.filter(({ change }) => change > 0);
+  const drops = changes.filter(({ change }) => change < 0);
+  const toMovers = (sortedChanges: ProductChange[]) =>
+    sortedChanges.slice(0, limit).map((it) => toMover(it, query.metric));
+  return {
+    gainers: toMovers(sortBy(gains, ({ change }) => change, "desc")),
+    decliners: toMovers(sortBy(drops, ({ change }) => change)),
+    movers_excluded: unknownCount,
+  };
 }
 
 export function getSales(query: ProfitQuery, limit = query.limit ?? 10): ProfitSales {

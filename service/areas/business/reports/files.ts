@@ -10,19 +10,21 @@ import { getCurrencySymbol, toLocalMidnight, toLocalTimeAsUtc } from "#shared/fo
 
 type CsvLines = CsvValue[][];
 
-const getRemarkLines = (section: ReportSection): CsvLines =>
-  [describeTruncation(section) ?? [], section.notes ?? []].flat().map((remark) => [remark]);
+/** Puts each remark on its own line, and leaves out missing ones. */
+const toRemarkLines = (remarks: readonly (string | null | undefined)[]): CsvLines =>
+  remarks.filter((remark) => remark != null).map((remark) => [remark]);
+
+const getSectionRemarks = (section: ReportSection): CsvLines =>
+  toRemarkLines([describeTruncation(section), ...(section.notes ?? [])]);
 
 const getAboutLines = ({ subtitle, generated_at, data_sources, is_sample, disclaimer }: Report): CsvLines =>
-  [
-    subtitle ?? [],
+  toRemarkLines([
+    subtitle,
     `Generated ${generated_at}`,
     `Data sources: ${data_sources.join("; ")}`,
-    is_sample ? "Sample data from the Demo Workspace, not real Amazon data." : [],
+    is_sample ? "Sample data from the Demo Workspace, not real Amazon data." : null,
     disclaimer,
-  ]
-    .flat()
-    .map((remark) => [remark]);
+  ]);
 
 /**
  * A single table is exported without any other text, so that other programs can read it. Several tables are listed with
@@ -41,7 +43,7 @@ export function createReportCsv(name: string, report: Report): Response {
         [],
         [section.title],
         ...(section.columns ? [section.columns, ...section.rows!] : []),
-        ...getRemarkLines(section),
+        ...getSectionRemarks(section),
       ]),
     ],
   );
@@ -82,6 +84,6 @@ export const createReportWorkbook = (name: string, report: Report) =>
     {
       name: "About",
       header: [report.title],
-      rows: [...getAboutLines(report), ...report.sections.flatMap(getRemarkLines)],
+      rows: [...getAboutLines(report), ...report.sections.flatMap(getSectionRemarks)],
     },
   ]);

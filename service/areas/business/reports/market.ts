@@ -212,27 +212,26 @@ export const createCompetitionReport = defineAsinReport(
   SCORE_NOTE,
 );
 
+/** Returns the product's observations since the given time, oldest first. */
+function getHistory(workspace: Workspace, latestObservation: Observation, since: number): Observation[] {
+  const observations = getObservations(workspace);
+  const recentObservations = observations
+    .getByAsin(latestObservation.product.asin)
+    .filter(({ at }) => at >= since);
+  return recentObservations.map((observation) => {
+    const { at, market, offers } = observations.getSnapshot(observation);
+    const pastObservation = { ...latestObservation, at, rank: market.rank };
+    // If Amazon doesn't return a product's offers now, leave them out of past observations too.
+    return latestObservation.offers ? { ...pastObservation, price: market.price, offers } : pastObservation;
+  });
+}
+
 export const createPriceHistoryReport = defineAsinReport(
   "Historical price analysis",
   (products, workspace) => {
-    const observations = getObservations(workspace);
     const since = workspace.clock.now() - HISTORY_DAYS * DAY;
     const histories = products
-      .map((latestObservation) =>
-        observations
-          .getByAsin(latestObservation.product.asin)
-          .filter(({ at }) => at >= since)
-          .map((observation): Observation => {
-            const { at, market, offers } = observations.getSnapshot(observation);
-            // If Amazon doesn't return a product's offers now, leave them out of past observations too.
-            return {
-              ...latestObservation,
-              at,
-              rank: market.rank,
-              ...(latestObservation.offers && { price: market.price, offers }),
-            };
-          }),
-      )
+      .map((product) => getHistory(workspace, product, since))
       .filter((history) => history.length > 0);
     return [
       createTableSection(

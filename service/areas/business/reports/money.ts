@@ -100,13 +100,14 @@ const PRODUCT_COLUMNS: Column<{ sku: Sku | null }>[] = [
 function getReportBasis(workspace: Workspace, span: Span) {
   const account = getAccount(workspace);
   const total = getTotalFigures(account, span);
-  const days = getPostedSpan(span, account.lastPostedDay);
-  const range = formatSpan(days) + (days === span ? "" : ", up to the last day Amazon has posted");
+  const postedSpan = getPostedSpan(span, account.lastPostedDay);
+  const truncationNote = postedSpan === span ? "" : ", up to the last day Amazon has posted";
+  const range = `${formatSpan(postedSpan)}${truncationNote}`;
   const ledger = account.getSource(span.from, span.to);
   return {
     account,
     total,
-    days,
+    postedSpan,
     knownCostsColumns: total.unitsWithoutCost > 0 ? [KNOWN_COSTS_COLUMN] : [],
     subtitle: span.label === formatSpan(span) ? range : `${span.label}: ${range}`,
     sectionOptions: {
@@ -123,7 +124,7 @@ function getReportBasis(workspace: Workspace, span: Span) {
 }
 
 export function createSellerPerformanceReport(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, days, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
+  const { account, total, postedSpan, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
     workspace,
     span,
   );
@@ -141,11 +142,11 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
       ]),
       { ...sectionOptions, columns: ["This period", "Previous period"] },
     );
-  const dailyFigures = getFiguresByStep(account, days, "day");
+  const dailyFigures = getFiguresByStep(account, postedSpan, "day");
   const soldProducts = getFiguresBySku(account, span).filter(({ figures }) => figures.units > 0);
   return {
     title: "Seller performance",
-    days,
+    postedSpan,
     subtitle,
     sections: [
       {
@@ -190,7 +191,7 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
 }
 
 export function createProductReport(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, days, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
+  const { account, total, postedSpan, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
     workspace,
     span,
   );
@@ -201,7 +202,7 @@ export function createProductReport(workspace: Workspace, span: Span): ReportBod
   const formatCents = (cents: number) => formatCurrency(centsToAmount(cents), sectionOptions.currency);
   return {
     title: "Product profitability",
-    days,
+    postedSpan,
     subtitle,
     sections: [
       createTableSection(

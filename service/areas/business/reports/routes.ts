@@ -118,9 +118,10 @@ function parseRequest({
   return { type, sent: parseBody(z.unknown()) ?? {} };
 }
 
-const startReport = defineJob("business.report", 2 * SECOND, (member, request: ReportRequest) =>
-  createReport(member.workspace, planReport(member, request)(), member.now),
-);
+const startReport = defineJob("business.report", 2 * SECOND, (member, request: ReportRequest) => {
+  const buildReport = planReport(member, request);
+  return createReport(member.workspace, buildReport(), member.now);
+});
 
 export const reportRoutes = [
   post("/reports/:type", { permission: "analytics.see", audit: false }, (context) => {
@@ -132,12 +133,13 @@ export const reportRoutes = [
   post("/reports/:type/export", { permission: "analytics.see", audit: "report.export" }, (context) => {
     const { format } = context.parseQuery(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
     const request = parseRequest(context);
-    const body = planReport(context, request)();
+    const buildReport = planReport(context, request);
+    const body = buildReport();
     const report = createReport(context.workspace, body, context.now);
     context.addAuditDetails({ target: report.title, details: { format } });
     const subject = `${report.is_sample ? "sample-" : ""}${request.type.replaceAll("_", "-")}`;
-    const dateRange = body.days
-      ? formatSpanForFilename(body.days)
+    const dateRange = body.postedSpan
+      ? formatSpanForFilename(body.postedSpan)
       : formatDay(getCalendar(context.workspace).getDayAt(context.now));
     const fileName = `zanquill-${subject}-${getWorkspaceSlug(context.workspace)}-${dateRange}.${format}`;
     return format === "csv" ? createReportCsv(fileName, report) : createReportWorkbook(fileName, report);

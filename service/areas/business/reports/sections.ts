@@ -9,8 +9,8 @@ export type MetricRow = [label: string, type: CellType, ...values: ReportCell[]]
 
 /** The parts that each report defines itself. */
 export interface ReportBody extends Pick<Report, "title" | "subtitle" | "sections"> {
-  /** The period of the report, if it has one. It's part of the names of its files. */
-  days?: Span;
+  /** The posted part of the report's period, if it has one. It's part of the names of its files. */
+  postedSpan?: Span;
 }
 
 export const createMetricsSection = (
