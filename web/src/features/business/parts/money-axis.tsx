@@ -6,6 +6,13 @@ import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 /** How far an axis can extend below zero, as a fraction of its maximum. At 0.5, a third of the chart is below zero. */
 const MAX_NEGATIVE_RATIO = 0.5;
 
+/** Returns the lowest maximum that leaves enough space for an axis's losses. It's negative if there are no losses. */
+function getMinTop(sortedValues: readonly number[], isFirstAxis: boolean): number {
+  if (isFirstAxis) return -(sortedValues[0] ?? 0) / 4;
+  const median = sortedValues[sortedValues.length >> 1] ?? 0;
+  return -median / MAX_NEGATIVE_RATIO;
+}
+
 /**
  * Returns the scales for several axes of one chart, with zero at the same height. The first axis gets all the space it
  * needs below zero. The others get at most a third of the chart for their negative values, so a few very bad days can
@@ -13,11 +20,11 @@ const MAX_NEGATIVE_RATIO = 0.5;
  */
 export function createAlignedScales(series: readonly (readonly (number | null)[])[]) {
   const extents = series.map((values, i) => {
-    const knownValues = values.filter((value) => value !== null).toSorted((a, b) => a - b);
-    const [low, high] = getExtent([0, ...knownValues]);
+    const sortedValues = values.filter((value) => value !== null).toSorted((a, b) => a - b);
+    const [low, high] = getExtent([0, ...sortedValues]);
     // Even an axis that only has losses needs a positive maximum.
-    const scaledLosses = i === 0 ? low / 4 : (knownValues[knownValues.length >> 1] ?? 0) / MAX_NEGATIVE_RATIO;
-    return { low, top: niceTicks(0, Math.max(high, -scaledLosses, 5), 6).at(-1)! };
+    const minTop = Math.max(getMinTop(sortedValues, i === 0), 5);
+    return { low, top: niceTicks(0, Math.max(high, minTop), 6).at(-1)! };
   });
   const [firstRatio = 0, ...otherRatios] = extents.map(({ low, top }) => -low / top);
   const negativeRatio = Math.max(firstRatio, Math.min(MAX_NEGATIVE_RATIO, Math.max(0, ...otherRatios)));

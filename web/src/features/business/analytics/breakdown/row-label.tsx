@@ -23,36 +23,36 @@ const formatSkuCount = (count: ProfitBreakdownRow["sku_count"]) => formatCount(N
 
 const renderMuted = (label: string) => <span className="text-ink-2 aura:italic">{label}</span>;
 
-const getLabelProps = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => RowLabelProps>(
-  ({ kind, label, title, sku, asin, brand, image_url, sku_count }, dimension) => {
-    if (kind === "unattributed") {
-      const detail = (
-        <span title={UNATTRIBUTED_EXPLANATION}>Account-level amounts (storage, subscription, ads)</span>
-      );
-      return { heading: renderMuted(label), detail };
-    }
-    if (isProductDimension(dimension)) {
-      const detail = joinWithDots(dimension.value === "sku" && sku, asin, brand) || label;
-      return { image: image_url ?? null, name: title || label, detail };
-    }
-    return kind === "unknown"
-      ? {
-          heading: renderMuted(label),
-          detail: joinWithDots(formatSkuCount(sku_count), "not in your stored catalog data"),
-        }
-      : { detail: formatSkuCount(sku_count) };
-  },
-  ({ kind, label, title, sku, asin, image_url, sku_count }, dimension) => {
-    if (kind !== "item") return { heading: renderMuted(label), detail: ROW_KIND_NOTES[kind] };
-    return isProductDimension(dimension)
-      ? {
-          image: allowedProductImageUrl(image_url),
-          name: title || label,
-          detail: joinWithDots(sku, asin) || label,
-        }
-      : { detail: Number(sku_count) > 0 && formatSkuCount(sku_count) };
-  },
-);
+function getSleekLabelProps(row: ProfitBreakdownRow, dimension: Dimension): RowLabelProps {
+  const { kind, label, title, sku, asin, brand, image_url, sku_count } = row;
+  if (kind === "unattributed") {
+    const detail = (
+      <span title={UNATTRIBUTED_EXPLANATION}>Account-level amounts (storage, subscription, ads)</span>
+    );
+    return { heading: renderMuted(label), detail };
+  }
+  if (isProductDimension(dimension)) {
+    const detail = joinWithDots(dimension.value === "sku" && sku, asin, brand) || label;
+    return { image: image_url ?? null, name: title || label, detail };
+  }
+  if (kind === "unknown") {
+    const detail = joinWithDots(formatSkuCount(sku_count), "not in your stored catalog data");
+    return { heading: renderMuted(label), detail };
+  }
+  return { detail: formatSkuCount(sku_count) };
+}
+
+function getAuraLabelProps(row: ProfitBreakdownRow, dimension: Dimension): RowLabelProps {
+  const { kind, label, title, sku, asin, image_url, sku_count } = row;
+  if (kind !== "item") return { heading: renderMuted(label), detail: ROW_KIND_NOTES[kind] };
+  if (isProductDimension(dimension)) {
+    const detail = joinWithDots(sku, asin) || label;
+    return { image: allowedProductImageUrl(image_url), name: title || label, detail };
+  }
+  return { detail: Number(sku_count) > 0 && formatSkuCount(sku_count) };
+}
+
+const getLabelProps = byLayout(getSleekLabelProps, getAuraLabelProps);
 
 export const BreakdownRowLabel = ({ row, dimension }: { row: ProfitBreakdownRow; dimension: Dimension }) => (
   <ProductLine name={row.label} {...getLabelProps(row, dimension)}>

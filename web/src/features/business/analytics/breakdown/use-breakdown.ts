@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import type { BreakdownDimension } from "#core/api/records/business-analytics.ts";
+import type { BreakdownDimension, ProfitBreakdownRow } from "#core/api/records/business-analytics.ts";
 import { filterByText } from "#ui/controls/typed-text.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -21,6 +21,16 @@ const LAYOUT_OPTIONS = byLayout(
 
 const getDimension = (key: BreakdownDimension) => BREAKDOWN_DIMENSIONS.find(({ value }) => value === key)!;
 
+const searchRows = (rows: readonly ProfitBreakdownRow[], searchText: string) =>
+  filterByText(rows, searchText, ({ label, sku, asin, title, brand, category }) => [
+    label,
+    sku,
+    asin,
+    title,
+    brand,
+    category,
+  ]);
+
 export type Breakdown = ReturnType<typeof useBreakdown>;
 
 export function useBreakdown(range: ProfitPeriod) {
@@ -41,17 +51,10 @@ export function useBreakdown(range: ProfitPeriod) {
     setShownDimension(dimension);
   const loadedRows = query.data?.rows;
   const localSearch = usesServerSearch ? "" : searchText;
-  const rows = useMemo(() => {
-    const matchingRows = filterByText(loadedRows ?? [], localSearch, (it) => [
-      it.label,
-      it.sku,
-      it.asin,
-      it.title,
-      it.brand,
-      it.category,
-    ]);
-    return sortBreakdownRows(matchingRows, sort);
-  }, [loadedRows, localSearch, sort]);
+  const rows = useMemo(
+    () => sortBreakdownRows(searchRows(loadedRows ?? [], localSearch), sort),
+    [loadedRows, localSearch, sort],
+  );
 
   return {
     query,
@@ -69,9 +72,9 @@ export function useBreakdown(range: ProfitPeriod) {
     searchText,
     setSearchText,
     /** The text that the service searches for. */
-    serverSearch: serverSearch,
+    serverSearch,
     /** The keys of the selected rows, in the order in which the user selected them. */
-    selectedKeys: selectedKeys,
+    selectedKeys,
     toggleRow: (key: string) =>
       setSelectedKeys((current) =>
         current.includes(key)

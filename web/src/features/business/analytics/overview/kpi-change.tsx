@@ -17,16 +17,18 @@ interface ChangeProps {
   compact: boolean;
 }
 
+interface ChangeChipProps extends ComponentProps<"span"> {
+  kpi: ProfitKpi;
+  /** Its sign decides the direction of the arrow. Without it, there is no arrow. */
+  direction?: unknown;
+}
+
 /** The arrow shows the direction of the change, and the color shows whether it's good. */
-function ChangeChip({
-  kpi,
-  direction,
-  children,
-  ...attributes
-}: ComponentProps<"span"> & { kpi: ProfitKpi; direction: unknown }) {
+function ChangeChip({ kpi, direction, children, ...attributes }: ChangeChipProps) {
   const tone = kpiChangeTone(kpi);
-  const change = isRoundedToZero(kpi) ? null : toNumberOrNull(direction);
-  const Arrow = change && (change > 0 ? ArrowUp : ArrowDown);
+  const change = toNumberOrNull(direction);
+  const hasArrow = Boolean(change) && !isRoundedToZero(kpi);
+  const Arrow = Number(change) > 0 ? ArrowUp : ArrowDown;
   return (
     <span
       data-tone={tone}
@@ -34,7 +36,7 @@ function ChangeChip({
       className={`inline-flex items-baseline gap-0.5 font-medium text-label ${CHANGE_TONE_CLASS[tone]}`}
       {...attributes}
     >
-      {Arrow ? <Arrow aria-hidden="true" className="size-3 shrink-0 translate-y-0.5" /> : null}
+      {hasArrow && <Arrow aria-hidden="true" className="size-3 shrink-0 translate-y-0.5" />}
       {children}
     </span>
   );
@@ -60,7 +62,7 @@ function SleekChange({ kpi, currency, compact }: ChangeProps) {
         </ChangeChip>
       )}
       {absolute && (
-        <ChangeChip kpi={kpi} direction={null} data-testid={id}>
+        <ChangeChip kpi={kpi} data-testid={id}>
           {absolute}
         </ChangeChip>
       )}

@@ -55,6 +55,9 @@ const LAYOUT_OPTIONS = byLayout<TileLayoutOptions>(
   },
 );
 
+/** Net profit is the most prominent figure. */
+const isHero = ({ key }: ProfitKpi) => key === "net_profit";
+
 interface KpiTileProps {
   kpi: ProfitKpi;
   currency?: string;
@@ -65,15 +68,13 @@ interface KpiTileProps {
 export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false }: KpiTileProps) {
   const { key, note, spark } = kpi;
   const text = formatKpiValue(kpi, currency);
-  const isHero = key === "net_profit";
   const isPartial = kpi.status === "partial";
-  const isLoss = (isHero || key === "gross_profit") && isBelowZero(kpi.value);
   const reason = note || "Not reported";
   return (
     <div
       data-testid={`kpi-${key}`}
       data-status={kpi.status}
-      data-hero={isHero || undefined}
+      data-hero={isHero(kpi) || undefined}
       title={LAYOUT_OPTIONS.getTitle(kpi)}
       className="flex min-w-0 flex-col gap-1"
     >
@@ -86,18 +87,7 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
         )}
       </div>
       <div className={compact ? "text-section" : "flex h-9 items-end text-stat aura:h-11"}>
-        {text ? (
-          <SplitFigure
-            text={text}
-            size={compact ? "inline" : isHero ? "hero" : "primary"}
-            tone={isLoss ? "negative" : "neutral"}
-            className={
-              compact ? "font-semibold text-section" : isHero ? "aura:text-grand" : "aura:text-headline"
-            }
-          />
-        ) : (
-          <UnknownStat reason={reason} />
-        )}
+        {text ? <KpiFigure kpi={kpi} text={text} compact={compact} /> : <UnknownStat reason={reason} />}
       </div>
       {text && <ProfitKpiChange kpi={kpi} currency={currency} compact={compact} />}
       {!compact && (
@@ -107,24 +97,36 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
             : reason}
         </p>
       )}
-      {isPartial &&
-        (LAYOUT_OPTIONS.hasBadge ? (
-          <Badge
-            variant="caution"
-            title={note ?? undefined}
-            className="h-auto min-h-5 max-w-full whitespace-normal"
-          >
-            Partial{missingCostUnits > 0 && `: ${formatCount(missingCostUnits, "unit")} without a buy cost`}
-          </Badge>
-        ) : (
-          text && note && <p className="text-meta text-warning">{note}</p>
-        ))}
+      {isPartial && LAYOUT_OPTIONS.hasBadge && (
+        <Badge
+          variant="caution"
+          title={note ?? undefined}
+          className="h-auto min-h-5 max-w-full whitespace-normal"
+        >
+          Partial{missingCostUnits > 0 && `: ${formatCount(missingCostUnits, "unit")} without a buy cost`}
+        </Badge>
+      )}
+      {isPartial && !LAYOUT_OPTIONS.hasBadge && text && note && (
+        <p className="text-meta text-warning">{note}</p>
+      )}
       {!compact && spark && spark.length > 1 && (
         <div className="mt-auto pt-2">
           <ProfitSparkline values={spark.map(toNumberOrNull)} {...LAYOUT_OPTIONS.getSparklineProps(kpi)} />
         </div>
       )}
     </div>
+  );
+}
+
+function KpiFigure({ kpi, text, compact }: { kpi: ProfitKpi; text: string; compact: boolean }) {
+  const isProfit = isHero(kpi) || kpi.key === "gross_profit";
+  const tone = isProfit && isBelowZero(kpi.value) ? "negative" : "neutral";
+  if (compact)
+    return <SplitFigure text={text} size="inline" tone={tone} className="font-semibold text-section" />;
+  return isHero(kpi) ? (
+    <SplitFigure text={text} size="hero" tone={tone} className="aura:text-grand" />
+  ) : (
+    <SplitFigure text={text} size="primary" tone={tone} className="aura:text-headline" />
   );
 }
 

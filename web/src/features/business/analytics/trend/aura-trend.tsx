@@ -8,7 +8,7 @@ import { SeriesSwatch } from "#ui/chart/series-legend.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 import { createAlignedScales } from "../../parts/money-axis.tsx";
-import { formatFigure } from "../profit-format.ts";
+import { type FigureKind, formatFigure } from "../profit-format.ts";
 import type { PeriodSelection } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { TrendPanel, TrendPlot } from "./trend-parts.tsx";
@@ -38,8 +38,12 @@ function formatHeading(_: string, point: TrendChartPoint): string {
   return notes.length > 0 ? `${point.range} (${notes.join(", ")})` : point.range;
 }
 
-const getFigureKind = (seriesName: string) =>
-  seriesName.includes("Margin") ? "pct" : /^Units$|n units$/.test(seriesName) ? "count" : "money";
+/** Series that aren't listed here show amounts of money. */
+const FIGURE_KINDS = new Map<string, FigureKind>([
+  ["Margin %", "pct"],
+  ["Units", "count"],
+  ["Comparison units", "count"],
+]);
 
 interface VisibleSeries {
   isComparing: boolean;
@@ -100,7 +104,7 @@ export function AuraTrend({ range, step, compare }: PeriodSelection) {
                 content={
                   <ChartTip
                     renderHeading={formatHeading}
-                    format={(value, name) => formatFigure(getFigureKind(name), value, currency)}
+                    format={(value, name) => formatFigure(FIGURE_KINDS.get(name) ?? "money", value, currency)}
                   />
                 }
               />

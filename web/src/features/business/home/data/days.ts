@@ -26,7 +26,9 @@ const hasFigures = ({
   profit_partial,
   units,
 }: BusinessSeriesPoint) =>
-  [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
+  [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(
+    (value) => (toNumberOrNull(value) ?? 0) !== 0,
+  );
 
 /**
  * Returns the figures for each day. Posted days without figures count as 0. If we don't know which days are posted, all
@@ -36,14 +38,14 @@ export function toHomeDays(series: readonly BusinessSeriesPoint[], postedThrough
   const lastPostedIndex = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));
   return series.map((point, i) => {
     const { bucket, revenue, units, profit, profit_partial } = point;
-    const [knownProfit, countedProfit] = hasFigures(point) ? [profit, profit ?? profit_partial] : [0, 0];
+    const isEmpty = !hasFigures(point);
     return {
       date: bucket,
       label: shortDayLabel(bucket),
       isPosted: i <= lastPostedIndex,
       revenue: toNumberOrNull(revenue) ?? 0,
-      profit: toNumberOrNull(knownProfit),
-      countedProfit: toNumberOrNull(countedProfit),
+      profit: isEmpty ? 0 : toNumberOrNull(profit),
+      countedProfit: isEmpty ? 0 : toNumberOrNull(profit ?? profit_partial),
       units: toNumberOrNull(units) ?? 0,
     };
   });
@@ -64,6 +66,9 @@ export const periodRangeLabel = (start?: string | null, end?: string | null) =>
 export const getUnpostedDays = (days: readonly HomeDay[]) =>
   days.slice(days.findLastIndex(({ isPosted }) => isPosted) + 1);
 
+/** Sums in cents. With floats, amounts that cancel out could leave a tiny remainder to divide by. */
+const sumAmounts = (amounts: readonly number[]) => sumBy(amounts, (amount) => Math.round(amount * 100)) / 100;
+
 /**
  * Pairs the days of both periods by position. Leaves out days of the current period that aren't posted yet, because
  * sales would otherwise always seem to have declined. Also leaves out pairs with an unknown value.
@@ -73,17 +78,21 @@ export function comparePostedDays(
   previous: readonly HomeDay[],
   getValue: (day: HomeDay) => number | null,
 ) {
-  const pairs = current.flatMap((day, i) => {
+  const currentValues: number[] = [];
+  const previousValues: number[] = [];
+  for (const [i, day] of current.entries()) {
     const previousDay = previous[i];
-    if (!previousDay || !day.isPosted) return [];
-    const [cur, prev] = [getValue(day), previousDay.isPosted ? getValue(previousDay) : 0];
-    return cur === null || prev === null ? [] : { cur, prev };
-  });
-  if (pairs.length === 0) return null;
-  // Sum in cents: with floats, amounts that cancel out could leave a tiny remainder to divide by.
-  const sum = (side: "cur" | "prev") => sumBy(pairs, (pair) => Math.round(pair[side] * 100)) / 100;
-  const [cur, prev] = [sum("cur"), sum("prev")];
-  return { cur, prev, change: pctChange(cur, prev) };
+    if (!previousDay || !day.isPosted) continue;
+    const currentValue = getValue(day);
+    const previousValue = previousDay.isPosted ? getValue(previousDay) : 0;
+    if (currentValue === null || previousValue === null) continue;
+    currentValues.push(currentValue);
+    previousValues.push(previousValue);
+  }
+  if (currentValues.length === 0) return null;
+  const currentSum = sumAmounts(currentValues);
+  const previousSum = sumAmounts(previousValues);
+  return { currentSum, previousSum, change: pctChange(currentSum, previousSum) };
 }
 
 type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &

@@ -63,18 +63,22 @@ export function getPostedDayChanges(
   const compare = (getValue: (day: HomeDay) => number | null) =>
     comparePostedDays(current, previous, getValue);
   const profit = previousProfit === null ? null : compare((day) => day.countedProfit);
-  const comparableSales = compare((day) => (day.countedProfit === null ? null : day.revenue));
+  const salesWithProfit = compare((day) => (day.countedProfit === null ? null : day.revenue));
   return {
     net: profit?.change ?? null,
     revenue: compare((day) => day.revenue)?.change ?? null,
     units: compare((day) => day.units)?.change ?? null,
-    netAmount: profit && profit.change !== null ? getDifference(profit.cur, profit.prev) : null,
-    marginPoints:
-      profit && comparableSales?.cur && comparableSales.prev
-        ? getDifference(
-            getPercentage(profit.cur, comparableSales.cur),
-            getPercentage(profit.prev, comparableSales.prev),
-          )
-        : null,
+    netAmount: profit && profit.change !== null ? getDifference(profit.currentSum, profit.previousSum) : null,
+    marginPoints: profit && salesWithProfit && getMarginChange(profit, salesWithProfit),
   };
+}
+
+type DayComparison = NonNullable<ReturnType<typeof comparePostedDays>>;
+
+function getMarginChange(profit: DayComparison, sales: DayComparison): number | null {
+  if (sales.currentSum === 0 || sales.previousSum === 0) return null;
+  return getDifference(
+    getPercentage(profit.currentSum, sales.currentSum),
+    getPercentage(profit.previousSum, sales.previousSum),
+  );
 }

@@ -9,7 +9,7 @@ import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 const ACTIONABLE_STATUSES: LeadStatus[] = ["approved", "needs_approval", "researching"];
 const OPEN_LEAD_STATUSES: LeadStatus[] = [...ACTIONABLE_STATUSES, "discovered"];
 
-const nextLeadsToAct = (leads: readonly Lead[]) =>
+const getNextLeads = (leads: readonly Lead[]) =>
   ACTIONABLE_STATUSES.flatMap((status) =>
     sortMissingLast(
       leads.filter((lead) => getStage(lead) === status),
@@ -17,6 +17,12 @@ const nextLeadsToAct = (leads: readonly Lead[]) =>
       "desc",
     ),
   ).slice(0, 3);
+
+/** Returns the total cost of buying one unit of each lead. Null if there are no leads, or if any of them has no cost. */
+function getTotalCost(leads: readonly Lead[]): number | null {
+  const costs = leads.map((lead) => toNumberOrNull(lead.acquisition_cost));
+  return costs.length > 0 && costs.every((cost) => cost !== null) ? sum(costs) : null;
+}
 
 export type HomePipeline = ReturnType<typeof summarizePipeline>;
 
@@ -29,24 +35,20 @@ export function summarizePipeline({
   const getStageLeads = (status: LeadStatus) => stages.get(status) ?? [];
   const countStage = (status: LeadStatus) =>
     stage_counts ? (toNumberOrNull(stage_counts[status]) ?? 0) : getStageLeads(status).length;
-  const rois = OPEN_LEAD_STATUSES.flatMap(getStageLeads).flatMap(
-    (lead) => toNumberOrNull(lead.roi_pct) ?? [],
-  );
+  const rois = OPEN_LEAD_STATUSES.flatMap(getStageLeads)
+    .map((lead) => toNumberOrNull(lead.roi_pct))
+    .filter((roi) => roi !== null);
   const approvedLeads = getStageLeads("approved");
-  const approvedCosts = approvedLeads.flatMap((lead) => toNumberOrNull(lead.acquisition_cost) ?? []);
   return {
     stageCounts: LEAD_STATUSES.map((status) => ({ status, count: countStage(status) })),
-    ready: countStage("approved"),
-    approval: countStage("needs_approval"),
-    open: sumBy(OPEN_LEAD_STATUSES, countStage),
-    withRoi: rois.length,
+    readyCount: countStage("approved"),
+    approvalCount: countStage("needs_approval"),
+    openCount: sumBy(OPEN_LEAD_STATUSES, countStage),
+    roiCount: rois.length,
     avgRoi: rois.length > 0 ? getMean(rois) : null,
-    /**
-     * The total cost of buying one unit of each approved lead in the response. Null if any of these leads has no cost.
-     */
-    readyCost:
-      approvedLeads.length > 0 && approvedCosts.length === approvedLeads.length ? sum(approvedCosts) : null,
+    /** Only includes the approved leads in this response. */
+    readyCost: getTotalCost(approvedLeads),
     loadedReadyCount: approvedLeads.length,
-    next: nextLeadsToAct(leads),
+    nextLeads: getNextLeads(leads),
   };
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { DAY_MS } from "#shared/durations.ts";
-import { formatCount, formatInteger, formatPercent } from "#shared/format.ts";
+import { formatCount, formatInteger, formatPercent, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
@@ -90,6 +90,16 @@ const HomeKpiSkeleton = () => (
 const getFigureNote = ({ status }: HomeMetricFigure, defaultNote: string) =>
   status === "partial" ? "Partial: some units sold have no buy cost" : defaultNote;
 
+function describeOrders({ moneyFig, formatMoney }: HomeDashboardData): string {
+  const orders = moneyFig("orders").value;
+  const averageOrder = moneyFig("aov").value;
+  if (orders === null) return "Orders not in the posted figures";
+  return joinWithDots(
+    formatCount(orders, "order"),
+    averageOrder !== null && `average order ${formatMoney(averageOrder)}`,
+  );
+}
+
 function KeyFigureCards({
   dashboard,
   canShowChanges,
@@ -99,8 +109,8 @@ function KeyFigureCards({
 }) {
   const { formatMoney, periodLabel, moneyFig } = dashboard;
   const formatCurrencyLabel = useCurrencyLabelFormatter();
-  const [netProfit, margin] = [moneyFig("net_profit"), moneyFig("margin")];
-  const [orders, averageOrder] = [moneyFig("orders").value, moneyFig("aov").value];
+  const netProfit = moneyFig("net_profit");
+  const margin = moneyFig("margin");
   const changes = dashboard.partialPeriod
     ? getPostedDayChanges(dashboard.currentDays, dashboard.previousDays, netProfit)
     : getPeriodChanges(canShowChanges ? dashboard.queries.business.data : undefined);
@@ -131,11 +141,7 @@ function KeyFigureCards({
         value={moneyFig("units").value}
         format={formatInteger}
         delta={changes.units}
-        note={
-          orders === null
-            ? "Orders not in the posted figures"
-            : `${formatCount(orders, "order")}${averageOrder === null ? "" : ` · average order ${formatMoney(averageOrder)}`}`
-        }
+        note={describeOrders(dashboard)}
       />
       <HomeKpiCard
         label="Margin"
@@ -154,10 +160,12 @@ function KeyFigureCards({
 /** A change of exactly zero is shown as a gain. Any other change that rounds to zero has no sign and no color. */
 function PointsChange({ points }: { points: number }) {
   const absolutePoints = Math.abs(points).toFixed(1);
-  const isRoundedToZero = points !== 0 && absolutePoints === "0.0";
+  if (points !== 0 && absolutePoints === "0.0") {
+    return <span className="font-medium text-ink-3">{absolutePoints} pts</span>;
+  }
   return (
-    <span className={`font-medium ${isRoundedToZero ? "text-ink-3" : getProfitColor(points)}`}>
-      {isRoundedToZero ? "" : points < 0 ? "−" : "+"}
+    <span className={`font-medium ${getProfitColor(points)}`}>
+      {points < 0 ? "−" : "+"}
       {absolutePoints} pts
     </span>
   );
@@ -216,14 +224,17 @@ function HomeKpiCard({ label, hint, value, format, delta, detail, note, hero }: 
   );
 }
 
-function lastPostedSentence({ lastPostedDay: day, queries }: HomeDashboardData): string {
-  if (!day) return "";
-  const end = queries.business.data?.end;
-  const daysAgo = Math.max(
-    0,
-    Math.round(((end ? Date.parse(end) : Date.now()) - Date.parse(day.date)) / DAY_MS),
-  );
-  return `Last posted day: ${day.label}, ${["today", "yesterday"][daysAgo] ?? `${daysAgo} days ago`}. `;
+function formatDaysAgo(days: number): string {
+  if (days <= 0) return "today";
+  return days === 1 ? "yesterday" : `${days} days ago`;
+}
+
+function describeLastPostedDay({ lastPostedDay, queries }: HomeDashboardData): string {
+  if (!lastPostedDay) return "";
+  const periodEnd = queries.business.data?.end;
+  const endTime = periodEnd ? Date.parse(periodEnd) : Date.now();
+  const daysAgo = Math.round((endTime - Date.parse(lastPostedDay.date)) / DAY_MS);
+  return `Last posted day: ${lastPostedDay.label}, ${formatDaysAgo(daysAgo)}. `;
 }
 
 function NothingPostedNote({ dashboard, setPeriod }: KeyFiguresProps) {
@@ -257,7 +268,7 @@ function NothingPostedNote({ dashboard, setPeriod }: KeyFiguresProps) {
         </>
       }
     >
-      {lastPostedSentence(dashboard)}
+      {describeLastPostedDay(dashboard)}
       {dashboard.demo ? "Nothing was posted in the sample data" : "Amazon hasn't posted sales or fees"} for
       the last {dashboard.periodLabel}, so there is no profit, revenue or margin to show.
       {dashboard.period !== "90d" && " A longer period shows the figures."}

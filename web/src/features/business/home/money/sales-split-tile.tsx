@@ -83,6 +83,43 @@ const SplitRow = ({ color, label, amount, share, amountClass, className, ...attr
   </li>
 );
 
+interface SplitPartRowProps {
+  part: HomeSplitPart;
+  amount: string;
+  share: string;
+  setHighlightedKey: (key: string | undefined) => void;
+}
+
+/** Highlights its part of the bar while the row has the focus or the pointer. */
+function SplitPartRow({ part, amount, share, setHighlightedKey }: SplitPartRowProps) {
+  const { key, label, isPartial } = part;
+  const isProfit = key === "profit";
+  const displayedLabel = isProfit ? "Left as net profit" : label;
+  return (
+    <SplitRow
+      tabIndex={0}
+      aria-label={`${label}${isPartial ? " (partial)" : ""}: ${share} of sales, ${amount}`}
+      onPointerEnter={() => setHighlightedKey(key)}
+      onPointerLeave={() => setHighlightedKey(undefined)}
+      onFocus={() => setHighlightedKey(key)}
+      onBlur={() => setHighlightedKey(undefined)}
+      color={SALES_SPLIT_COLORS[key]}
+      label={isPartial ? `${displayedLabel}*` : displayedLabel}
+      amount={isProfit ? amount : `−${amount}`}
+      amountClass={isProfit ? "font-semibold text-positive" : undefined}
+      share={share}
+    />
+  );
+}
+
+function getSplitFootnote({ parts, credits }: HomeSalesSplit, formatMoney: (amount: number) => string) {
+  const notes: string[] = [];
+  if (parts.some(({ isPartial }) => isPartial))
+    notes.push("* Some units sold have no buy cost, so cost of goods and profit are partial.");
+  if (credits > 0) notes.push(`Credits such as reimbursements added ${formatMoney(credits)}.`);
+  return notes.join(" ");
+}
+
 function SalesSplitList({
   dashboard,
   split,
@@ -93,32 +130,18 @@ function SalesSplitList({
   fees: HomeFeeLine[];
 }) {
   const { formatMoney } = dashboard;
-  const { revenue, parts, base, loss, credits } = split;
+  const { revenue, parts, base, loss } = split;
   const [highlightedKey, setHighlightedKey] = useState<string>();
   const formatShare = (amount: number) => `${Math.round((amount / revenue) * 100)}%`;
   const advertising = dashboard.getFigure("advertising");
   const mutedRowProps = { color: "bg-track", amountClass: "text-ink-3" };
-  const footnote = [
-    parts.some(({ isPartial }) => isPartial) &&
-      "* Some units sold have no buy cost, so cost of goods and profit are partial.",
-    credits > 0 && `Credits such as reimbursements added ${formatMoney(credits)}.`,
-  ].filter(Boolean);
-
-  const renderPart = ({ key, label, amount, isPartial }: HomeSplitPart) => (
-    <SplitRow
-      tabIndex={0}
-      aria-label={`${label}${isPartial ? " (partial)" : ""}: ${formatShare(amount)} of sales, ${formatMoney(amount)}`}
-      onPointerEnter={() => setHighlightedKey(key)}
-      onPointerLeave={() => setHighlightedKey(undefined)}
-      onFocus={() => setHighlightedKey(key)}
-      onBlur={() => setHighlightedKey(undefined)}
-      color={SALES_SPLIT_COLORS[key]}
-      label={`${key === "profit" ? "Left as net profit" : label}${isPartial ? "*" : ""}`}
-      amount={`${key === "profit" ? "" : "−"}${formatMoney(amount)}`}
-      amountClass={key === "profit" ? "font-semibold text-positive" : undefined}
-      share={formatShare(amount)}
-    />
-  );
+  const footnote = getSplitFootnote(split, formatMoney);
+  const getPartRowProps = (part: HomeSplitPart) => ({
+    part,
+    amount: formatMoney(part.amount),
+    share: formatShare(part.amount),
+    setHighlightedKey,
+  });
   const profit = parts.find(({ key }) => key === "profit");
 
   return (
@@ -148,7 +171,7 @@ function SalesSplitList({
             .filter((part) => part !== profit)
             .map((part) => (
               <Fragment key={part.key}>
-                {renderPart(part)}
+                <SplitPartRow {...getPartRowProps(part)} />
                 {part.key === "fees" &&
                   fees.length > 1 &&
                   fees.map(({ key, label, amount }) => (
@@ -175,7 +198,7 @@ function SalesSplitList({
             />
           )}
           <li aria-hidden="true" className="my-1 border-rule border-t" />
-          {profit && renderPart(profit)}
+          {profit && <SplitPartRow {...getPartRowProps(profit)} />}
           {loss !== null && (
             <SplitRow
               color="bg-negative"
@@ -186,7 +209,7 @@ function SalesSplitList({
             />
           )}
         </ul>
-        {footnote.length > 0 && <p className="mt-2 text-ink-3 text-meta">{footnote.join(" ")}</p>}
+        {footnote && <p className="mt-2 text-ink-3 text-meta">{footnote}</p>}
       </div>
     </>
   );

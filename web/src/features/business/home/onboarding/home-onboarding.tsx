@@ -6,7 +6,8 @@ import { Panel } from "#ui/page/panel.tsx";
 import { TILE_ROW_STYLE } from "../tile-kit.tsx";
 import { OnboardingStep } from "./onboarding-step.tsx";
 import {
-  createAmazonSteps,
+  createAuthorizeStep,
+  createChecksStep,
   createDemoStep,
   createTemplateStep,
   DEMO_WORKSPACE_TEXT,
@@ -46,14 +47,16 @@ export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
   const isConnecting = mode === "connecting";
   useClearCachedFigures();
   const onboarding = useOnboardingActions();
-  const { me, integrations, isAmazonOffered, isDemoAvailable, demo, sourcing } = onboarding;
+  const { me, integrations, isAmazonOffered, isDemoAvailable, openDemo, sourcing } = onboarding;
   const { title, description } = isAmazonOffered ? AMAZON_OFFERED_TEXT : AMAZON_NOT_OFFERED_TEXT;
   const isDemoFirst = !isConnecting && !integrations.isPending && recommendedStart(onboarding) === "demo";
+  const canChooseTemplate = sourcing.templates.length > 0 && me?.role !== "viewer";
   const steps = [
-    ...(isDemoFirst ? [createDemoStep(onboarding)] : []),
-    ...createAmazonSteps(onboarding, isConnecting),
-    ...(sourcing.templates.length > 0 && me?.role !== "viewer" ? [createTemplateStep(onboarding)] : []),
-  ];
+    isDemoFirst && createDemoStep(onboarding),
+    createAuthorizeStep(onboarding, isConnecting),
+    createChecksStep(onboarding, isConnecting),
+    canChooseTemplate && createTemplateStep(onboarding),
+  ].filter((step) => step !== false);
   return (
     <section
       aria-labelledby={id}
@@ -95,7 +98,7 @@ export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
               bodyClassName="grid justify-items-start gap-3"
             >
               <p className="text-ink-2">{DEMO_WORKSPACE_TEXT}</p>
-              <DemoButton demo={demo} variant="secondary" />
+              <DemoButton openDemo={openDemo} variant="secondary" />
             </Panel>
           )}
         </aside>

@@ -7,23 +7,33 @@ import { Callout } from "#ui/status/callout.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
+import type { StepState } from "../tile-kit.tsx";
 import type { Step } from "./onboarding-step.tsx";
 import type { Onboarding } from "./use-onboarding.ts";
 
 export const DEMO_WORKSPACE_TEXT =
   "Open a separate Demo Workspace with labelled sample inventory, orders, payouts and leads. It never mixes with this workspace and never contacts Amazon.";
 
-export const DemoButton = ({ demo, variant }: Pick<Onboarding, "demo"> & { variant: ButtonVariant }) => (
-  <Button variant={variant} loading={demo.pending} disabled={demo.pending} onClick={() => demo.run()}>
+interface DemoButtonProps extends Pick<Onboarding, "openDemo"> {
+  variant: ButtonVariant;
+}
+
+export const DemoButton = ({ openDemo, variant }: DemoButtonProps) => (
+  <Button
+    variant={variant}
+    loading={openDemo.pending}
+    disabled={openDemo.pending}
+    onClick={() => openDemo.run()}
+  >
     Try sample data
   </Button>
 );
 
-export const createDemoStep = ({ demo }: Onboarding): Step => ({
+export const createDemoStep = ({ openDemo }: Onboarding): Step => ({
   title: "Try sample data",
   state: "now",
   body: DEMO_WORKSPACE_TEXT,
-  action: <DemoButton demo={demo} variant="primary" />,
+  action: <DemoButton openDemo={openDemo} variant="primary" />,
 });
 
 function ConnectButton({ url }: { url: string | null | undefined }) {
@@ -82,41 +92,52 @@ function renderAuthorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
   );
 }
 
-/** The steps for authorizing Zanquill, and for the checks that follow. */
-export function createAmazonSteps(onboarding: Onboarding, isConnecting: boolean): Step[] {
-  const { me, amazon, isAmazonOffered, canConnect, isAdmin } = onboarding;
-  const isAuthorized = isConnecting || amazon?.status === "connected";
-  const pendingState = isAuthorized || isAmazonOffered ? "waiting" : "unavailable";
+function getAuthorizeState(
+  { amazon, isAmazonOffered, canConnect }: Onboarding,
+  isConnecting: boolean,
+): StepState {
+  if (isConnecting || amazon?.status === "connected") return "done";
+  if (!isAmazonOffered) return "unavailable";
+  return canConnect ? "now" : "waiting";
+}
+
+export const createAuthorizeStep = (onboarding: Onboarding, isConnecting: boolean): Step => ({
+  title: "Authorize Zanquill in Seller Central",
+  state: getAuthorizeState(onboarding, isConnecting),
+  body: renderAuthorizeBody(onboarding),
+  action: renderAuthorizeAction(onboarding),
+});
+
+function getChecksState({ amazon, isAmazonOffered }: Onboarding, isConnecting: boolean): StepState {
+  if (isConnecting) return "now";
+  return isAmazonOffered || amazon?.status === "connected" ? "waiting" : "unavailable";
+}
+
+/** Creates the step for the checks that follow the authorization. */
+export function createChecksStep(onboarding: Onboarding, isConnecting: boolean): Step {
+  const { me, isAdmin } = onboarding;
   const missingRoles = me?.missing_amazon_roles ?? [];
-  return [
-    {
-      title: "Authorize Zanquill in Seller Central",
-      state: isAuthorized ? "done" : isAmazonOffered && canConnect ? "now" : pendingState,
-      body: renderAuthorizeBody(onboarding),
-      action: renderAuthorizeAction(onboarding),
-    },
-    {
-      title: "Live-data checks",
-      state: isConnecting ? "now" : pendingState,
-      body: isConnecting ? (
-        <span role="status" className="flex items-center gap-2">
-          <Spinner />
-          {me?.data_mode_detail || "Checking access to your seller data"}
-        </span>
-      ) : (
-        "After you authorize, Zanquill checks catalog, pricing, fees, eligibility, inventory, orders and finances, then switches this workspace to live data."
-      ),
-      action: isConnecting && isAdmin && <AmazonConnectionCheck />,
-      extra: missingRoles.length > 0 && (
-        <Callout variant="caution" className="mt-2">
-          <p>
-            Missing Amazon permission: <b className="font-medium">{missingRoles.join(", ")}</b>. Add the role
-            to the app in Solution Provider Portal, then connect again.
-          </p>
-        </Callout>
-      ),
-    },
-  ];
+  return {
+    title: "Live-data checks",
+    state: getChecksState(onboarding, isConnecting),
+    body: isConnecting ? (
+      <span role="status" className="flex items-center gap-2">
+        <Spinner />
+        {me?.data_mode_detail || "Checking access to your seller data"}
+      </span>
+    ) : (
+      "After you authorize, Zanquill checks catalog, pricing, fees, eligibility, inventory, orders and finances, then switches this workspace to live data."
+    ),
+    action: isConnecting && isAdmin && <AmazonConnectionCheck />,
+    extra: missingRoles.length > 0 && (
+      <Callout variant="caution" className="mt-2">
+        <p>
+          Missing Amazon permission: <b className="font-medium">{missingRoles.join(", ")}</b>. Add the role to
+          the app in Solution Provider Portal, then connect again.
+        </p>
+      </Callout>
+    ),
+  };
 }
 
 const SourcingTemplatePicker = ({ templates, current, apply }: Onboarding["sourcing"]) => (

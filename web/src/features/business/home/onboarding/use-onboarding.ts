@@ -32,7 +32,7 @@ export function useOnboardingActions() {
   const integrations = useQuery(integrationsQuery);
   const amazon = integrations.data?.find(({ key }) => key === "amazon_spapi");
   const isAdmin = isOwnerOrAdmin(me?.role);
-  const demo = useWrite({
+  const openDemo = useWrite({
     send: endpoints.openDemoWorkspace,
     errorMessage: "Couldn't open the Demo Workspace",
     onSuccess: ({ organization_id }) => setOrganization(organization_id),
@@ -45,7 +45,7 @@ export function useOnboardingActions() {
     isAmazonOffered: !isAmazonNotOffered(amazon),
     canConnect: isAdmin && amazon?.status === "available" && Boolean(amazon.connect_url),
     isDemoAvailable: me?.demo_workspaces_available === true,
-    demo,
+    openDemo,
     sourcing: useSourcingTemplate(),
   };
 }

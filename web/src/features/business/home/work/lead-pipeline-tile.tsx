@@ -42,7 +42,7 @@ export function LeadPipelineTile({ dashboard: { queries, pipeline } }: TileProps
             <>
               <PipelineFigures pipeline={pipeline} />
               <StageBar stageCounts={pipeline.stageCounts} />
-              <NextLeads leads={pipeline.next} />
+              <NextLeads leads={pipeline.nextLeads} />
               {items.length < totalLeads && (
                 <p className="text-ink-3 text-meta">
                   ROI and next leads: from the newest {formatCount(items.length, "lead")}
@@ -61,38 +61,31 @@ export function LeadPipelineTile({ dashboard: { queries, pipeline } }: TileProps
   );
 }
 
+function describeReadyCost({ readyCount, readyCost, loadedReadyCount }: HomePipeline): string {
+  if (readyCost !== null) {
+    return loadedReadyCount < readyCount
+      ? `For ${formatInteger(loadedReadyCount)} of ${formatInteger(readyCount)} approved leads`
+      : "For one of each approved lead";
+  }
+  if (readyCount === 0) return "No lead approved yet";
+  return loadedReadyCount > 0 ? "An approved lead has no buy cost" : "None of the newest leads are approved";
+}
+
 function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
-  const { open, ready, readyCost, loadedReadyCount, avgRoi, withRoi } = pipeline;
-  const missingCostProps =
-    ready > 0
-      ? {
-          value: null,
-          detail:
-            loadedReadyCount > 0
-              ? "An approved lead has no buy cost"
-              : "None of the newest leads are approved",
-        }
-      : { value: "None", detail: "No lead approved yet" };
+  const { openCount, readyCount, readyCost, avgRoi, roiCount } = pipeline;
   return (
     <HomeFigures>
-      <HomeFigure label="Open" value={formatInteger(open)} detail="Not bought yet" />
+      <HomeFigure label="Open" value={formatInteger(openCount)} detail="Not bought yet" />
       <HomeFigure
         label="Buy cost"
-        {...(readyCost === null
-          ? missingCostProps
-          : {
-              // The costs of leads are always in dollars, regardless of the workspace's currency.
-              value: formatCurrency(readyCost),
-              detail:
-                loadedReadyCount < ready
-                  ? `For ${formatInteger(loadedReadyCount)} of ${formatInteger(ready)} approved leads`
-                  : "For one of each approved lead",
-            })}
+        // The costs of leads are always in dollars, regardless of the workspace's currency.
+        value={readyCount === 0 && readyCost === null ? "None" : formatCurrency(readyCost)}
+        detail={describeReadyCost(pipeline)}
       />
       <HomeFigure
         label="Average ROI"
         value={formatPercent(avgRoi)}
-        detail={withRoi > 0 ? `Across ${withRoi} open` : "No open lead has one"}
+        detail={roiCount > 0 ? `Across ${roiCount} open` : "No open lead has one"}
       />
     </HomeFigures>
   );
@@ -125,7 +118,7 @@ const StageBar = ({ stageCounts }: Pick<HomePipeline, "stageCounts">) => (
   </div>
 );
 
-const NextLeads = ({ leads }: { leads: HomePipeline["next"] }) =>
+const NextLeads = ({ leads }: { leads: HomePipeline["nextLeads"] }) =>
   leads.length === 0 ? (
     <HomeEmptyNote>No lead is being researched, waiting on approval or ready to buy.</HomeEmptyNote>
   ) : (

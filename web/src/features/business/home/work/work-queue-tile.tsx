@@ -26,7 +26,7 @@ interface WorkItem {
 const WORK_ITEMS: WorkItem[] = [
   {
     id: "ready",
-    getCount: ({ pipeline }) => pipeline?.ready,
+    getCount: ({ pipeline }) => pipeline?.readyCount,
     titles: ["lead ready to buy", "leads ready to buy"],
     body: "Approved leads you haven't bought yet.",
     href: "/leads?status=approved",
@@ -35,7 +35,7 @@ const WORK_ITEMS: WorkItem[] = [
   },
   {
     id: "approval",
-    getCount: ({ pipeline }) => pipeline?.approval,
+    getCount: ({ pipeline }) => pipeline?.approvalCount,
     titles: ["needs approval first", "need approval first"],
     body: "Leads you'd have to get ungated for before buying.",
     href: "/leads?status=needs_approval",
@@ -158,6 +158,21 @@ const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
   ["warning", { label: "Warning", tone: "warn" }],
 ]);
 
+interface AlertTexts {
+  severity: string;
+  title: string;
+  body: string | null | undefined;
+  age: string | null;
+  isUnread: boolean;
+}
+
+/** Creates the accessible name of an alert's link. */
+function describeAlert({ severity, title, body, age, isUnread }: AlertTexts): string {
+  const status = isUnread ? `${severity}, unread` : severity;
+  const text = body ? `${title}. ${body}` : title;
+  return age ? `${status}: ${text}, ${age}` : `${status}: ${text}`;
+}
+
 function LatestAlertRow({ alert }: { alert: HomeAlert }) {
   const { id, plane, severity, read_at, link, created_at } = alert;
   const setRead = useSetRead();
@@ -170,7 +185,13 @@ function LatestAlertRow({ alert }: { alert: HomeAlert }) {
       <RowLink
         href={hasAppLink ? link : "/notifications"}
         onClick={() => hasAppLink && !read_at && setRead.run({ id, plane, read: true })}
-        name={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${age ? `, ${age}` : ""}`}
+        name={describeAlert({
+          severity: badge?.label ?? "Info",
+          title,
+          body,
+          age,
+          isUnread: !read_at,
+        })}
       >
         <span className="min-w-0 flex-1">
           <span title={title} className={`block truncate ${read_at ? "text-ink-2" : "font-medium"}`}>
