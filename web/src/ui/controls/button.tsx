@@ -89,7 +89,7 @@ export function Button({
         buttonVariants({ variant, size, className }),
         loading && "[&_svg:not([data-spinner])]:hidden",
       )}
-      {...useDisabled(attributes, undefined, false)}
+      {...useDisabled(attributes, { isLocked: false })}
       {...(asChild && attributes.disabled && DISABLED_ATTRIBUTES)}
     >
       {loading && !asChild ? (

@@ -51,6 +51,6 @@ export const Input = ({ className, ...attributes }: ComponentProps<"input">) => 
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
       className,
     )}
-    {...useDisabled(attributes, DISABLED_TEXT_ATTRIBUTES)}
+    {...useDisabled(attributes, { overrides: DISABLED_TEXT_ATTRIBUTES })}
   />
 );

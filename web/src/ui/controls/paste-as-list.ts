@@ -9,7 +9,7 @@ export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAre
   const text = event.clipboardData.getData("text/plain");
   if (!/[\n\t]/.test(text.trim())) return;
   const rows = text.split(/\r?\n/).filter((row) => row.trim());
-  const cells = rows.flatMap((row) => row.split("\t").slice(0, rows.length > 1 ? 1 : undefined));
+  const cells = rows.length > 1 ? rows.map((row) => row.split("\t")[0]!) : rows[0]!.split("\t");
   const entries = cells.map((cell) => cell.trim()).filter(Boolean);
   const separator = event.currentTarget instanceof HTMLTextAreaElement ? "\n" : ", ";
   // This is the only way to insert text so that the user can undo it.

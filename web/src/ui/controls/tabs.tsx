@@ -97,7 +97,9 @@ function scrollToActiveTab(list: HTMLElement | null): void {
   const tab = list?.querySelector("[data-state=active]")?.getBoundingClientRect();
   if (!list || !tab) return;
   const { left, right } = list.getBoundingClientRect();
-  list.scrollLeft += Math.max(0, tab.right + EDGE_WIDTH - right) - Math.max(0, left + EDGE_WIDTH - tab.left);
+  const hiddenLeft = Math.max(0, left + EDGE_WIDTH - tab.left);
+  const hiddenRight = Math.max(0, tab.right + EDGE_WIDTH - right);
+  list.scrollLeft += hiddenRight - hiddenLeft;
 }
 
 export function TabsList({ variant = "line", sticky, className, children, ...attributes }: TabsListProps) {

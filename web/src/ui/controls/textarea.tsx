@@ -7,6 +7,6 @@ export const Textarea = ({ className, ...attributes }: ComponentProps<"textarea"
   <textarea
     data-slot="textarea"
     className={mergeClasses(FIELD_CLASS, "field-sizing-content min-h-20 resize-none px-3 py-2", className)}
-    {...useDisabled(attributes, DISABLED_TEXT_ATTRIBUTES)}
+    {...useDisabled(attributes, { overrides: DISABLED_TEXT_ATTRIBUTES })}
   />
 );

@@ -64,8 +64,10 @@ export const AMBIGUOUS_NUMBER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 /** Returns an error message that shows both meanings of an ambiguous number, each written unambiguously. */
 export function describeAmbiguity(typedNumber: string): string {
   const text = typedNumber.replace(/[^\d.,-]/g, "");
+  const thousands = text.replace(/[.,]/, "");
   const decimal = String(Number(text.replace(",", ".")));
-  return `“${typedNumber}” can mean ${text.replace(/[.,]/, "")} or ${AMBIGUOUS_NUMBER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
+  const clearDecimal = AMBIGUOUS_NUMBER.test(decimal) ? `${decimal}0` : decimal;
+  return `“${typedNumber}” can mean ${thousands} or ${clearDecimal}. Write the one you mean.`;
 }
 
 /** Removes the sign or code of the expected currency: "CA$", "$" or "CAD" for Canadian dollars. */
@@ -75,9 +77,9 @@ export function removeCurrency(text: string, currency?: string | null): string {
   const acceptedSigns = [toCurrencyCode(currency), unambiguousSign, sign.replace(/[A-Z]+/, "")].filter(
     Boolean,
   );
-  return createSignRemover(acceptedSigns.map((it) => it.replace("$", "\\$")).join("|"))(
-    removeSigns(text, " "),
-  );
+  const escapedSigns = acceptedSigns.map((it) => it.replace("$", "\\$"));
+  const removeAcceptedSign = createSignRemover(escapedSigns.join("|"));
+  return removeAcceptedSign(removeSigns(text, " "));
 }
 
 /** Returns an error message if an amount is in another currency. */

@@ -50,15 +50,21 @@ export const DISABLED_ATTRIBUTES = {
  */
 export const DISABLED_TEXT_ATTRIBUTES = { readOnly: true, onPointerDownCapture: undefined };
 
+interface DisabledOptions<Attributes> {
+  /** Attributes that only a disabled control gets. */
+  overrides?: Partial<Attributes>;
+  /** Whether the form around the control locks it. */
+  isLocked?: boolean;
+}
+
 /**
  * Returns the attributes for a control that can be `disabled`. The native attribute would take the focus away from a
- * focused control. Until the focus moves on, the control gets `aria-disabled` and the `overrides` attributes instead,
- * and ignores input.
+ * focused control. Until the focus moves on, the control gets `aria-disabled` and the `overrides` instead, and ignores
+ * input.
  */
 export function useDisabled<Target extends Element, Attributes>(
   attributes: Attributes & ControlAttributes<Target>,
-  overrides?: Partial<Attributes>,
-  isLocked = use(LockedContext),
+  { overrides, isLocked = use(LockedContext) }: DisabledOptions<Attributes> = {},
 ): Attributes {
   const { disabled, onFocus, onBlur } = attributes;
   const [hasFocus, setHasFocus] = useState(false);

@@ -29,32 +29,28 @@ export function parseCalendarDay(text: string): Date | null {
   return toCalendarDay(date) === trimmed ? date : null;
 }
 
-/** Returns the first and last day of a preset. The arguments are today's year, month (starting at 0) and day. */
-type GetSpan = (year: number, month: number, day: number) => [from: Date, to: Date];
-
-const createSpanToToday =
-  (getStart: (...today: Parameters<GetSpan>) => Date): GetSpan =>
-  (...today) => [getStart(...today), new Date(...today)];
-
-const createLastDaysSpan = (count: number) =>
-  createSpanToToday((year, month, day) => new Date(year, month, day - (count - 1)));
+interface Preset {
+  label: string;
+  /** The arguments are today's year, month (starting at 0) and day. */
+  getStart: (year: number, month: number, day: number) => Date;
+  /** By default, a range ends today. */
+  getEnd?: (year: number) => Date;
+}
 
 const PRESETS = {
-  today: { label: "Today", getSpan: createLastDaysSpan(1) },
-  "7d": { label: "Last 7 days", getSpan: createLastDaysSpan(7) },
-  "30d": { label: "Last 30 days", getSpan: createLastDaysSpan(30) },
-  "90d": { label: "Last 90 days", getSpan: createLastDaysSpan(90) },
-  mtd: { label: "Month to date", getSpan: createSpanToToday((year, month) => new Date(year, month, 1)) },
-  qtd: {
-    label: "Quarter to date",
-    getSpan: createSpanToToday((year, month) => new Date(year, month - (month % 3), 1)),
-  },
-  ytd: { label: "Year to date", getSpan: createSpanToToday((year) => new Date(year, 0, 1)) },
+  today: { label: "Today", getStart: (year, month, day) => new Date(year, month, day) },
+  "7d": { label: "Last 7 days", getStart: (year, month, day) => new Date(year, month, day - 6) },
+  "30d": { label: "Last 30 days", getStart: (year, month, day) => new Date(year, month, day - 29) },
+  "90d": { label: "Last 90 days", getStart: (year, month, day) => new Date(year, month, day - 89) },
+  mtd: { label: "Month to date", getStart: (year, month) => new Date(year, month, 1) },
+  qtd: { label: "Quarter to date", getStart: (year, month) => new Date(year, month - (month % 3), 1) },
+  ytd: { label: "Year to date", getStart: (year) => new Date(year, 0, 1) },
   last_year: {
     label: "Last year",
-    getSpan: (year) => [new Date(year - 1, 0, 1), new Date(year - 1, 11, 31)],
+    getStart: (year) => new Date(year - 1, 0, 1),
+    getEnd: (year) => new Date(year - 1, 11, 31),
   },
-} satisfies Record<string, { label: string; getSpan: GetSpan }>;
+} satisfies Record<string, Preset>;
 
 export type DateRangePreset = keyof typeof PRESETS;
 
@@ -65,9 +61,11 @@ export const DATE_RANGE_PRESETS = (Object.keys(PRESETS) as DateRangePreset[]).ma
 }));
 
 export function presetDateRange(preset: DateRangePreset, now = new Date()): DateRange {
-  const getSpan: GetSpan = PRESETS[preset].getSpan;
-  const [from, to] = getSpan(now.getFullYear(), now.getMonth(), now.getDate());
-  return { from: toCalendarDay(from), to: toCalendarDay(to) };
+  const { getStart, getEnd }: Preset = PRESETS[preset];
+  const year = now.getFullYear();
+  const start = getStart(year, now.getMonth(), now.getDate());
+  const end = getEnd ? getEnd(year) : now;
+  return { from: toCalendarDay(start), to: toCalendarDay(end) };
 }
 
 export function matchDateRangePreset(range: DateRange, now = new Date()): DateRangePreset | "custom" {

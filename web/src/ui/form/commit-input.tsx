@@ -26,6 +26,15 @@ interface Draft {
   reason?: string;
 }
 
+function getDraftError(
+  { text, state, reason }: Draft,
+  errorMessage: CommitInputProps["errorMessage"],
+): string | undefined {
+  if (state === "failed") return reason ?? "Not saved. Press Enter to try again.";
+  if (state !== "unreadable") return undefined;
+  return typeof errorMessage === "function" ? errorMessage(text) : errorMessage;
+}
+
 /**
  * A field that saves itself on Enter and when the user leaves it. Escape restores the saved value. Text that is invalid
  * or couldn't be saved stays in the field with an error, and the user is asked before leaving the page.
@@ -39,17 +48,15 @@ export function CommitInput({ value, isValid, errorMessage, onCommit, ...attribu
     if (draft?.state === "failed" || draft?.state === "unreadable") setDraft(null);
   }
   const id = attributes.id ?? ownId;
-  const error =
-    draft?.state === "failed"
-      ? (draft.reason ?? "Not saved. Press Enter to try again.")
-      : draft?.state === "unreadable" &&
-        (typeof errorMessage === "function" ? errorMessage(draft.text) : errorMessage);
+  const error = draft ? getDraftError(draft, errorMessage) : undefined;
   const isInvalid = Boolean(draft?.text.trim()) && isValid?.(draft!.text) === false;
-  // If the session ended during a save, mark the restored text as not saved.
+  // Valid text needs no guard while the user edits it, because leaving the field saves it.
+  const guardedDraft = draft && (isInvalid || draft.state !== "editing") ? draft : undefined;
   const stopGuarding = useDraftGuard(
     attributes["aria-label"] ?? "a field",
-    isInvalid || (draft && draft.state !== "editing") ? draft : undefined,
-    (restored) => setDraft(restored?.state === "sent" ? { ...restored, state: "failed" } : restored),
+    guardedDraft,
+    // If the session ended during a save, mark the restored text as not saved.
+    (restored) => setDraft(restored.state === "sent" ? { ...restored, state: "failed" } : restored),
   );
 
   const isLatest = useLatestCallback((sentDraft: Draft) => draft === sentDraft);

@@ -40,7 +40,7 @@ export const UNAMBIGUOUS_AMOUNT = [
   { error: ({ input }: { input?: unknown }) => getAmbiguityError(String(input)) },
 ] as const;
 
-/** Checks an upper limit that has its own message: `rule.refine(atMost(100), "…")`. */
+/** Checks an upper limit that has its own message: `rule.refine(isAtMost(100), "…")`. */
 export const isAtMost = (limit: number) => (text: string) => !(Number(text) > limit);
 
 export const nonNegativeNumberText = (label: string) =>

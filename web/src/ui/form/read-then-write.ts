@@ -32,24 +32,22 @@ export interface Edit<FullRecord> {
  * with `getId`, it overwrites only the edited entries. Pass actual lists in `edited`, even if the form shows them as
  * text.
  */
-export const sendEdit = <FullRecord, Data>(
+export function sendEdit<FullRecord, Data>(
   recordId: string,
   { edited, original }: Edit<FullRecord>,
   read: () => Promise<NoInfer<FullRecord> | undefined>,
   write: (fullRecord: FullRecord) => Promise<Data>,
   mergeOptions?: MergeOptions,
-) =>
-  createPartialUpdate(
-    recordId,
-    // If the record has been deleted, write it anyway, so that the service responds with the right error.
-    async () => (await read()) ?? edited,
-    write,
-  )((stored) =>
-    keepEdits(edited, original, stored, {
-      ...mergeOptions,
-      getId: (entry: never) => (typeof entry === "string" ? entry : mergeOptions?.getId?.(entry)),
-    }),
-  );
+): Promise<Data> {
+  const options: MergeOptions = {
+    ...mergeOptions,
+    getId: (entry: never) => (typeof entry === "string" ? entry : mergeOptions?.getId?.(entry)),
+  };
+  // If the record has been deleted, write it anyway, so that the service responds with the right error.
+  const readOrUseEdited = async () => (await read()) ?? edited;
+  const sendUpdate = createPartialUpdate(recordId, readOrUseEdited, write);
+  return sendUpdate((stored) => keepEdits(edited, original, stored, options));
+}
 
 interface ListRecordOptions<Listed, FullRecord, Created, Updated> {
   fetchAll: () => Promise<readonly Listed[]>;
@@ -72,16 +70,12 @@ export const createRecordSaver =
       mergeOptions,
     }: ListRecordOptions<Listed, FullRecord, Created, Updated>,
   ) =>
-  (edit: Edit<FullRecord>): Promise<Created | Updated> =>
-    openedId === undefined
-      ? create(edit.edited)
-      : sendEdit(
-          openedId,
-          edit,
-          createRecordReader(fetchAll, openedId, toFullRecord),
-          (fullRecord) => update(openedId, fullRecord),
-          mergeOptions,
-        );
+  (edit: Edit<FullRecord>): Promise<Created | Updated> => {
+    if (openedId === undefined) return create(edit.edited);
+    const read = createRecordReader(fetchAll, openedId, toFullRecord);
+    const write = (fullRecord: FullRecord) => update(openedId, fullRecord);
+    return sendEdit(openedId, edit, read, write, mergeOptions);
+  };
 
 /** Creates a `read` for one record of a list. `toFullRecord` converts it to the shape in which it is saved. */
 export const createRecordReader =

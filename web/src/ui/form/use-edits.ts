@@ -51,7 +51,7 @@ export function useEdits<Values extends FieldValues>(
   }
 
   /** Applies the user's edits to new values. The library's own `keepDirtyValues` would mix up the rows of lists. */
-  function rebase(next: Values, uneditedValues: Values, keepIsSubmitted: boolean) {
+  function rebase(next: Values, uneditedValues: Values, { keepIsSubmitted }: { keepIsSubmitted: boolean }) {
     const current = form.getValues();
     // Also keep fields that the user changed back to their old value after a save without a response. They look
     // unedited, but the service may have stored the other value.
@@ -61,12 +61,8 @@ export function useEdits<Values extends FieldValues>(
       uneditedValues,
       mergeOptions,
     );
-    const values = keepEdits(
-      current,
-      uneditedValues,
-      keepEdits(current, editBase, next, mergeOptions),
-      mergeOptions,
-    );
+    const nextWithEdits = keepEdits(current, editBase, next, mergeOptions);
+    const values = keepEdits(current, uneditedValues, nextWithEdits, mergeOptions);
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
     applyValues(values, current);
@@ -76,7 +72,7 @@ export function useEdits<Values extends FieldValues>(
     const previous = baseline.current;
     submitted.current &&= keepEdits(submitted.current, previous, next);
     startValues.current = keepEdits(startValues.current, form.getValues(), next);
-    rebase(next, previous, true);
+    rebase(next, previous, { keepIsSubmitted: true });
     uncertainValues.current &&= keepEdits(uncertainValues.current, previous, next);
   }
 
@@ -127,7 +123,7 @@ export function useEdits<Values extends FieldValues>(
     markSaved(stored: Values | undefined): boolean {
       const sentValues = submitted.current ?? form.getValues();
       forgetUncertainSave();
-      rebase(stored ?? sentValues, sentValues, false);
+      rebase(stored ?? sentValues, sentValues, { keepIsSubmitted: false });
       startValues.current = baseline.current;
       return isSame(form.getValues(), baseline.current);
     },

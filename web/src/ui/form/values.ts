@@ -59,11 +59,15 @@ export function keepListEdits<Item>(
   // Reordering is an edit too.
   if (isSame(next, original)) return [...current];
   if (isSame(current, original)) return [...next];
-  const [mine, old, theirs] = [current, original, next].map((list) => Map.groupBy(list, getId));
-  return [...new Set([...next, ...current].map(getId))].flatMap((id) => {
-    const isEdited = !isSame(mine!.get(id), old!.get(id));
-    const isAddedByBoth = !old!.has(id) && theirs!.has(id);
-    return (isEdited && !isAddedByBoth ? mine! : theirs!).get(id) ?? [];
+  const currentById = Map.groupBy(current, getId);
+  const originalById = Map.groupBy(original, getId);
+  const nextById = Map.groupBy(next, getId);
+  const ids = new Set([...nextById.keys(), ...currentById.keys()]);
+  return [...ids].flatMap((id) => {
+    const isEdited = !isSame(currentById.get(id), originalById.get(id));
+    const isAddedByBoth = !originalById.has(id) && nextById.has(id);
+    const source = isEdited && !isAddedByBoth ? currentById : nextById;
+    return source.get(id) ?? [];
   });
 }
 

@@ -46,7 +46,9 @@ export function useListFilters<Filters extends object>(
   } | null>(null);
   const isTyping =
     typing !== null &&
-    typedFilters.every((name) => !(name in typing.latest) || typing.latest[name] === values[name]);
+    typedFilters
+      .filter((name) => name in typing.latest)
+      .every((name) => typing.latest[name] === values[name]);
   const previousValues = isTyping ? typing.previous : null;
   useEffect(() => {
     if (!typing) return;
@@ -106,13 +108,13 @@ export function useListQuery<Filters, Data, Key extends QueryKey>(
 ): ListQuery<Filters, Data> {
   const query = useQuery({ placeholderData: keepPreviousData, ...options });
   const serializedKey = JSON.stringify(options.queryKey);
-  const [lastLoaded, setLastLoaded] = useState({ question: serializedKey, asked: filters });
-  if (query.data !== undefined && !query.isPlaceholderData && lastLoaded.question !== serializedKey)
-    setLastLoaded({ question: serializedKey, asked: filters });
+  const [lastLoaded, setLastLoaded] = useState({ serializedKey, filters });
+  if (query.data !== undefined && !query.isPlaceholderData && lastLoaded.serializedKey !== serializedKey)
+    setLastLoaded({ serializedKey, filters });
 
   return {
     data: query.data,
-    shownFilters: query.isPlaceholderData ? lastLoaded.asked : filters,
+    shownFilters: query.isPlaceholderData ? lastLoaded.filters : filters,
     loading: query.isLoading,
     updating: query.isPlaceholderData,
     fetching: query.isFetching,

@@ -53,12 +53,14 @@ export function useUrlState<Values extends object>(defaults: Values, urlFormat?:
 function buildSearch(search: string, values: ReturnType<UrlFormat<never>["write"]>): string {
   const query = new URLSearchParams(search);
   for (const [name, value] of Object.entries(values)) {
-    const texts = [value].flat().flatMap((item) => (item || item === 0 ? [String(item)] : []));
-    if (
-      texts.length === query.getAll(name).length &&
-      query.getAll(name).every((text, i) => text === texts[i])
-    )
-      continue;
+    const texts = [value]
+      .flat()
+      .filter((item) => item || item === 0)
+      .map(String);
+    const currentTexts = query.getAll(name);
+    const hasSameValues =
+      texts.length === currentTexts.length && texts.every((text, i) => text === currentTexts[i]);
+    if (hasSameValues) continue;
     query.delete(name);
     for (const text of texts) query.append(name, text);
   }

@@ -86,30 +86,47 @@ export function fitColumns(table: HTMLTableElement): void {
 function hideColumns(table: HTMLTableElement): void {
   const cells = getHeaderCells(table);
   const nameIndex = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
-  const canHide = (cell: HTMLElement, i: number) => i > nameIndex && !cell.dataset.sticky && !isSorted(cell);
-  const hideablePositions = cells.flatMap((cell, i) => (canHide(cell, i) ? i + 1 : []));
+  const hideableCells = cells.filter((cell, i) => i > nameIndex && !cell.dataset.sticky && !isSorted(cell));
+  /** Returns the columns' positions, which start at 1 in CSS. */
+  const serializePositions = (columns: HTMLElement[]) =>
+    columns.map((cell) => cells.indexOf(cell) + 1).join(" ");
   // Stop if every column that can be hidden is already hidden.
-  if (table.dataset.dropped === hideablePositions.join(" ")) return;
+  if (table.dataset.dropped === serializePositions(hideableCells)) return;
+
   releaseColumnWidths(table);
   table.dataset.dropped = "";
   const minWidths = measureMinWidths(table, cells);
   let freeWidth = table.parentElement!.clientWidth + 1;
-  for (const [i, width] of minWidths.entries()) if (!hideablePositions.includes(i + 1)) freeWidth -= width;
-  const isHighPriority = (columnPosition: number) => cells[columnPosition - 1]!.dataset.priority === "high";
-  const visiblePositions = new Set<number>();
-  for (const position of [...hideablePositions.filter(isHighPriority), ...hideablePositions]) {
-    const width = minWidths[position - 1]!;
-    if (visiblePositions.has(position) || width > freeWidth) continue;
-    freeWidth -= width;
-    visiblePositions.add(position);
+  for (const [cell, width] of minWidths) {
+    if (!hideableCells.includes(cell)) freeWidth -= width;
   }
-  table.dataset.dropped = hideablePositions.filter((it) => !visiblePositions.has(it)).join(" ");
+  const fittingCells = chooseFittingColumns(hideableCells, minWidths, freeWidth);
+  table.dataset.dropped = serializePositions(hideableCells.filter((cell) => !fittingCells.has(cell)));
+}
+
+/** Chooses the columns that fit into the free width, starting with those of high priority. */
+function chooseFittingColumns(
+  cells: HTMLElement[],
+  minWidths: Map<HTMLElement, number>,
+  freeWidth: number,
+): Set<HTMLElement> {
+  const isHighPriority = (cell: HTMLElement) => cell.dataset.priority === "high";
+  const cellsByPriority = [...cells.filter(isHighPriority), ...cells.filter((cell) => !isHighPriority(cell))];
+  const fittingCells = new Set<HTMLElement>();
+  let remainingWidth = freeWidth;
+  for (const cell of cellsByPriority) {
+    const width = minWidths.get(cell)!;
+    if (width > remainingWidth) continue;
+    remainingWidth -= width;
+    fittingCells.add(cell);
+  }
+  return fittingCells;
 }
 
 /** Returns the smallest possible width of each column. */
-function measureMinWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
+function measureMinWidths(table: HTMLTableElement, cells: HTMLElement[]): Map<HTMLElement, number> {
   table.style.width = "0";
-  const widths = cells.map((cell) => cell.getBoundingClientRect().width);
+  const widths = new Map(cells.map((cell) => [cell, cell.getBoundingClientRect().width]));
   table.style.width = "";
   return widths;
 }
@@ -130,8 +147,8 @@ export function holdColumnWidths(table: HTMLTableElement): void {
   if (previous?.layout !== layout) releaseColumnWidths(table);
   else if (previous.widths === serializeWidths()) return;
 
-  const minWidths = measureMinWidths(table, cells);
-  for (const [i, cell] of cells.entries()) cell.style.setProperty("--held-width", `${minWidths[i]}px`);
+  for (const [cell, width] of measureMinWidths(table, cells))
+    cell.style.setProperty("--held-width", `${width}px`);
   fixedWidths.set(table, { layout, widths: serializeWidths() });
 }
 

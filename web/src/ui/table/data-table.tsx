@@ -79,54 +79,35 @@ export interface DataTableProps<Row>
 export const DataTable = <Row,>(props: DataTableProps<Row>) => <DataTableView key={props.id} {...props} />;
 
 function DataTableView<Row>(props: DataTableProps<Row>) {
-  const { id, noun = "row", caption, filtered = false, refetching = false, empty, totals = [] } = props;
+  const { id, noun = "row", caption } = props;
   const table = useDataTable(props);
-  const { pageRows, page, selected, density, columns } = table;
+  const { pageRows, selected } = table;
   const focus = useRowFocus(table, props);
   const [overflowingIds, setOverflowingIds] = useState("");
   const view = useTableView(table, overflowingIds.split(","));
 
-  const hasNoRows = pageRows.length === 0;
-  const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
-  const state = loading ? "loading" : props.error ? "error" : hasNoRows ? "empty" : "rows";
-  const firstRun = state === "empty" && !filtered && empty?.firstRun;
+  const content = getContent(props, table);
+  const firstRun = content === "empty" && !props.filtered && props.empty?.firstRun;
   const hasBulkBar = table.multi && props.bulkActions !== undefined && selected.size > 0;
-  const hasFooter = (totals.length > 0 || props.footer) && state !== "loading" && state !== "empty";
-  const hasPager =
-    props.pagination &&
-    !loading &&
-    page.total > 0 &&
-    (page.pages > 1 || page.pageSize === "all" || page.total > Math.min(...PAGE_SIZES));
   const isPanel = props.frame !== "none" && !firstRun;
-  const leadingCount = (props.expandable ? 1 : 0) + (table.multi ? 1 : 0);
-  const colSpan = columns.length + leadingCount;
+  const parts = { ...props, table, noun };
+
+  function clearSelection() {
+    table.clearSelection();
+    focus.focusRow(table.focusedIndex, { shouldScroll: false });
+  }
 
   return (
     <TableViewContext value={view}>
       <div
         data-slot="data-table"
         data-table-id={id}
-        data-density={density}
+        data-density={table.density}
         data-scroll-anchor=""
         className={mergeClasses("grid min-w-0 grid-cols-1 gap-3", props.className)}
       >
         {!firstRun && <ListToolbar covered={hasBulkBar}>{props.toolbar}</ListToolbar>}
-        {hasBulkBar && (
-          <BulkActionBar
-            label={props.bulkLabel}
-            count={selected.size}
-            noun={noun}
-            total={table.serverPaging ? undefined : table.rows.length}
-            onSelectAll={table.serverPaging ? undefined : table.selectAll}
-            onClear={() => {
-              table.clearSelection();
-              focus.focusRow(table.focusedIndex, false);
-            }}
-            note={props.bulkNote}
-          >
-            {props.bulkActions?.(props.rows.filter((row) => selected.has(props.rowKey(row))))}
-          </BulkActionBar>
-        )}
+        {hasBulkBar && <SelectionBar {...parts} onClear={clearSelection} />}
         {props.note && <div className="text-ink-3 text-label">{props.note}</div>}
 
         <div
@@ -140,7 +121,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
           )}
         >
-          {refetching && !props.loading && (
+          {props.refetching && !props.loading && (
             <div
               role="progressbar"
               aria-label={`Refreshing ${noun.replace(/(?<=[^aeiou])y$/, "ie")}s`}
@@ -150,75 +131,42 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           {firstRun || (
             <Table
               aria-label={caption}
-              density={density}
+              density={table.density}
               stickyHeader
               onColumnsHidden={setOverflowingIds}
-              aria-busy={loading || undefined}
+              aria-busy={content === "loading" || undefined}
               aria-rowcount={pageRows.length > MAX_RENDERED_ROWS ? pageRows.length + 1 : undefined}
             >
               {caption && (
                 <TableCaption className={props.showCaption ? undefined : "sr-only"}>{caption}</TableCaption>
               )}
-              <DataTableHead table={table} {...props} noun={noun} showsSort={!loading} isEmpty={hasNoRows} />
+              <DataTableHead {...parts} showsSort={content !== "loading"} />
               <TableBody {...focus.bodyProps}>
-                {state === "loading" && <PlaceholderRows columns={columns} leadingCount={leadingCount} />}
-                {state === "error" && (
-                  <MessageRow span={colSpan}>
-                    <ErrorState
-                      dataName={props.dataName ?? `the ${noun}s`}
-                      error={props.error}
-                      onRetry={props.onRetry}
-                    />
-                  </MessageRow>
-                )}
-                {state === "empty" && (
-                  <MessageRow span={colSpan} centered>
-                    {filtered ? (
-                      (empty?.noMatches ?? (
-                        <>
-                          No {noun}s match these filters.{" "}
-                          {props.onClearFilters && (
-                            <Button type="button" variant="link" onClick={() => props.onClearFilters?.()}>
-                              Clear filters
-                            </Button>
-                          )}
-                        </>
-                      ))
-                    ) : (
-                      <>No {noun}s yet.</>
-                    )}
-                  </MessageRow>
-                )}
-                {state === "rows" && <DataRows table={table} {...props} />}
+                <BodyContent {...parts} content={content} />
               </TableBody>
-              {hasFooter && (
-                <TableFooter>
-                  {totals.map((row) => (
-                    <TotalsRow key={row.label} row={row} columns={columns} leadingCount={leadingCount} />
-                  ))}
-                  {props.footer}
-                </TableFooter>
-              )}
+              {(content === "rows" || content === "error") && <DataTableFooter {...parts} />}
             </Table>
           )}
         </div>
 
-        {hasPager && (
-          <TablePagination
-            info={page}
-            noun={noun}
-            canSize={
-              !table.serverPaging ||
-              (typeof props.pagination === "object" && props.pagination.onPageSize !== undefined)
-            }
-            onPage={table.setPage}
-            onSize={table.setPageSize}
-          />
-        )}
+        {content !== "loading" && <DataTablePager {...parts} />}
         <SelectionAnnouncement size={selected.size} noun={noun} />
       </div>
     </TableViewContext>
   );
+}
+
+type Content = "loading" | "error" | "empty" | "rows";
+
+function getContent<Row>(
+  { loading, refetching, error }: DataTableProps<Row>,
+  { pageRows, page, pastEnd }: TableState<Row>,
+): Content {
+  const isEmpty = pageRows.length === 0;
+  const expectsRows = pastEnd || (refetching && page.total > 0);
+  if (loading || (isEmpty && expectsRows)) return "loading";
+  if (error) return "error";
+  return isEmpty ? "empty" : "rows";
 }
 
 function useTableView<Row>(table: TableState<Row>, overflowingIds: string[]): TableView {
@@ -236,22 +184,37 @@ function useTableView<Row>(table: TableState<Row>, overflowingIds: string[]): Ta
   return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };
 }
 
-interface DataTableHeadProps<Row> extends DataTableProps<Row> {
+/** The props of the table's parts. */
+interface PartProps<Row> extends DataTableProps<Row> {
   table: TableState<Row>;
   noun: string;
-  showsSort: boolean;
-  isEmpty: boolean;
+}
+
+function SelectionBar<Row>({ table, noun, onClear, ...props }: PartProps<Row> & { onClear: () => void }) {
+  const selectedRows = props.rows.filter((row) => table.selected.has(props.rowKey(row)));
+  return (
+    <BulkActionBar
+      label={props.bulkLabel}
+      count={table.selected.size}
+      noun={noun}
+      total={table.serverPaging ? undefined : table.rows.length}
+      onSelectAll={table.serverPaging ? undefined : table.selectAll}
+      onClear={onClear}
+      note={props.bulkNote}
+    >
+      {props.bulkActions?.(selectedRows)}
+    </BulkActionBar>
+  );
 }
 
 function DataTableHead<Row>({
   table,
   noun,
   showsSort,
-  isEmpty,
   expandable,
   selectPageLabel,
-  onSelectPage,
-}: DataTableHeadProps<Row>) {
+  onSelectPage = table.selectPage,
+}: PartProps<Row> & { showsSort: boolean }) {
   const headerRef = useRef<HTMLTableSectionElement>(null);
   const columnIds = table.columns.map(({ id }) => id).join();
   // Reset the column widths that the user set by dragging, because they leave no space for a new column.
@@ -270,9 +233,9 @@ function DataTableHead<Row>({
           <TableHead resizable={false} className="w-0">
             <Checkbox
               checked={table.pageSelected || (table.pageSomeSelected && "indeterminate")}
-              disabled={isEmpty}
+              disabled={table.pageRows.length === 0}
               aria-label={selectPageLabel ?? `Select every ${noun} on this page`}
-              onCheckedChange={(checked) => (onSelectPage ?? table.selectPage)(checked === true)}
+              onCheckedChange={(checked) => onSelectPage(checked === true)}
             />
           </TableHead>
         )}
@@ -296,7 +259,54 @@ function DataTableHead<Row>({
   );
 }
 
-function DataRows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
+const countLeadingCells = <Row,>({ table, expandable }: PartProps<Row>) =>
+  (expandable ? 1 : 0) + (table.multi ? 1 : 0);
+
+function BodyContent<Row>({ content, ...props }: PartProps<Row> & { content: Content }) {
+  const { columns } = props.table;
+  const leadingCount = countLeadingCells(props);
+  const colSpan = columns.length + leadingCount;
+  switch (content) {
+    case "loading":
+      return <PlaceholderRows columns={columns} leadingCount={leadingCount} />;
+    case "error":
+      return (
+        <MessageRow span={colSpan}>
+          <ErrorState
+            dataName={props.dataName ?? `the ${props.noun}s`}
+            error={props.error}
+            onRetry={props.onRetry}
+          />
+        </MessageRow>
+      );
+    case "empty":
+      return (
+        <MessageRow span={colSpan} centered>
+          <EmptyMessage {...props} />
+        </MessageRow>
+      );
+    case "rows":
+      return <DataRows {...props} />;
+  }
+}
+
+function EmptyMessage<Row>({ noun, filtered, empty, onClearFilters }: PartProps<Row>) {
+  if (!filtered) return <>No {noun}s yet.</>;
+  return (
+    empty?.noMatches ?? (
+      <>
+        No {noun}s match these filters.{" "}
+        {onClearFilters && (
+          <Button type="button" variant="link" onClick={() => onClearFilters()}>
+            Clear filters
+          </Button>
+        )}
+      </>
+    )
+  );
+}
+
+function DataRows<Row>({ table, ...props }: PartProps<Row>) {
   const toggle = useLatestCallback(table.clickCheckbox);
   const expand = useLatestCallback((key: string) => table.toggleExpanded(key));
 
@@ -379,6 +389,23 @@ const MessageRow = ({
   </tr>
 );
 
+function DataTableFooter<Row>({ totals = [], footer, ...props }: PartProps<Row>) {
+  if (totals.length === 0 && !footer) return null;
+  return (
+    <TableFooter>
+      {totals.map((row) => (
+        <TotalsRow
+          key={row.label}
+          row={row}
+          columns={props.table.columns}
+          leadingCount={countLeadingCells(props)}
+        />
+      ))}
+      {footer}
+    </TableFooter>
+  );
+}
+
 function TotalsRow<Row>({ row, columns, leadingCount }: ColumnsProps<Row> & { row: TableTotalsRow }) {
   const labelColumn = columns.find(({ id }) => row.values[id] === undefined);
   return (
@@ -390,6 +417,22 @@ function TotalsRow<Row>({ row, columns, leadingCount }: ColumnsProps<Row> & { ro
         </TableCell>
       ))}
     </tr>
+  );
+}
+
+function DataTablePager<Row>({ table, noun, pagination }: PartProps<Row>) {
+  const { page, serverPaging } = table;
+  if (!pagination || page.total === 0) return null;
+  if (page.pages === 1 && page.pageSize !== "all" && page.total <= Math.min(...PAGE_SIZES)) return null;
+  const canSize = !serverPaging || (typeof pagination === "object" && pagination.onPageSize !== undefined);
+  return (
+    <TablePagination
+      info={page}
+      noun={noun}
+      canSize={canSize}
+      onPage={table.setPage}
+      onSize={table.setPageSize}
+    />
   );
 }
 

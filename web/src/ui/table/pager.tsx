@@ -104,5 +104,8 @@ export function pageNumberList(current: number, pages: number): (number | "earli
 }
 
 /** Returns text such as "51–100 of 1,204". */
-export const formatPageRange = (offset: number, count: number, total: number) =>
-  `${formatInteger(Math.min(offset + 1, total))}–${formatInteger(Math.min(offset + count, total))} of ${formatInteger(total)}`;
+export function formatPageRange(offset: number, count: number, total: number): string {
+  const first = formatInteger(Math.min(offset + 1, total));
+  const last = formatInteger(Math.min(offset + count, total));
+  return `${first}–${last} of ${formatInteger(total)}`;
+}

@@ -83,8 +83,13 @@ export function RowActions({ actions, ...triggerProps }: { actions: RowActionSet
 const hasMenu = ({ menu = [] }: RowActionSet) => menu.some((entry) => entry && entry !== "separator");
 
 /** Removes falsy entries. The others use their original position as their React key. */
-const removeFalsyEntries = <Entry,>(entries: Entries<Entry> = []) =>
-  entries.flatMap((entry, place) => (entry ? [{ entry, place }] : []));
+function removeFalsyEntries<Entry>(entries: Entries<Entry> = []) {
+  const remaining: { entry: NonNullable<Entry> | ReactElement; position: number }[] = [];
+  for (const [position, entry] of entries.entries()) {
+    if (entry) remaining.push({ entry, position });
+  }
+  return remaining;
+}
 
 function MenuEntries({ heading, menu }: RowActionSet) {
   const entries = removeFalsyEntries(menu);
@@ -93,13 +98,13 @@ function MenuEntries({ heading, menu }: RowActionSet) {
   return (
     <>
       {heading && <ContextMenuLabel>{heading}</ContextMenuLabel>}
-      {entries.map(({ entry, place }, index) => {
+      {entries.map(({ entry, position }, index) => {
         if (entry === "separator")
-          return index > firstActionIndex && isAction(index + 1) && <ContextMenuSeparator key={place} />;
+          return index > firstActionIndex && isAction(index + 1) && <ContextMenuSeparator key={position} />;
         return isValidElement(entry) ? (
-          <Fragment key={place}>{entry}</Fragment>
+          <Fragment key={position}>{entry}</Fragment>
         ) : (
-          <MenuEntry key={place} {...entry} />
+          <MenuEntry key={position} {...entry} />
         );
       })}
     </>
@@ -137,11 +142,11 @@ export function RowButtons() {
   const hasRowMenu = hasMenu(actions);
   return (
     <span data-by-key={hasRowMenu || undefined} className="flex items-center justify-end gap-1">
-      {removeFalsyEntries(actions.buttons).map(({ entry, place }) =>
+      {removeFalsyEntries(actions.buttons).map(({ entry, position }) =>
         isValidElement(entry) ? (
-          <Fragment key={place}>{entry}</Fragment>
+          <Fragment key={position}>{entry}</Fragment>
         ) : (
-          <ActionButton key={place} {...entry} />
+          <ActionButton key={position} {...entry} />
         ),
       )}
       {actions.menuLabel && hasRowMenu && <RowMenuTrigger label={actions.menuLabel} />}

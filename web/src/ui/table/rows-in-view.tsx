@@ -55,11 +55,12 @@ export function RowsInView<Row>({
 }: RowsInViewProps<Row>) {
   const isPrinting = useIsPrinting();
   const isWindowed = rows.length > maxRows && !isPrinting;
-  const {
-    start: firstGapRef,
-    stretches: virtualRows,
-    height,
-  } = useRowWindow(rows.length, isWindowed, alwaysRender, getBlockSize(maxRows));
+  const { firstGapRef, virtualRows, height } = useRowWindow(
+    rows.length,
+    isWindowed,
+    alwaysRender,
+    getBlockSize(maxRows),
+  );
   const renderRow = (row: Row, index: number) => (
     <Fragment key={rowKey(row)}>{children(row, { "data-row-index": index })}</Fragment>
   );
@@ -78,9 +79,10 @@ export function RowsInView<Row>({
   const elements = [renderGap("gap first", virtualRows[0]?.start ?? 0, firstGapRef)];
   virtualRows.forEach(({ index, end }, i) => {
     elements.push(renderRow(rows[index]!, index));
-    const next = virtualRows[i + 1];
-    if ((next?.index ?? rows.length) > index + 1)
-      elements.push(renderGap(`gap ${index}`, (next?.start ?? height) - end));
+    const nextRow = virtualRows[i + 1];
+    const nextIndex = nextRow?.index ?? rows.length;
+    const gapHeight = (nextRow?.start ?? height) - end;
+    if (nextIndex > index + 1) elements.push(renderGap(`gap ${index}`, gapHeight));
   });
   return elements;
 }
@@ -95,7 +97,7 @@ function useRowWindow(
   const [firstGap, setFirstGap] = useState<HTMLElement | null>(null);
   const list = firstGap?.parentElement;
   const table = list?.parentElement instanceof HTMLTableElement ? list.parentElement : null;
-  const [focusedIndex, setFocusedIndex] = useState<number>();
+  const focusedIndex = useFocusedIndex(list);
   const estimatedHeight = useRef(DEFAULT_ROW_HEIGHT);
 
   const virtualizer = useVirtualizer({
@@ -141,19 +143,28 @@ function useRowWindow(
     // Wait a frame, because measuring can change the size again.
     const observer = new ResizeObserver(() => requestAnimationFrame(() => measure()));
     observer.observe(list);
+    return () => {
+      observer.disconnect();
+      if (table) releaseColumnWidths(table);
+    };
+  }, [list, table]);
+
+  return { firstGapRef: setFirstGap, virtualRows, height: virtualizer.getTotalSize() };
+}
+
+/** Returns the position of the row that last had the focus. */
+function useFocusedIndex(list: HTMLElement | null | undefined): number | undefined {
+  const [focusedIndex, setFocusedIndex] = useState<number>();
+  useEffect(() => {
+    if (!list) return;
     const onFocusIn = ({ target }: Event) => {
       const row = [...list.children].find((child) => child.contains(target as Node));
       setFocusedIndex(row && getRowIndex(row));
     };
     list.addEventListener("focusin", onFocusIn);
-    return () => {
-      observer.disconnect();
-      list.removeEventListener("focusin", onFocusIn);
-      if (table) releaseColumnWidths(table);
-    };
-  }, [list, table]);
-
-  return { start: setFirstGap, stretches: virtualRows, height: virtualizer.getTotalSize() };
+    return () => list.removeEventListener("focusin", onFocusIn);
+  }, [list]);
+  return focusedIndex;
 }
 
 /**

@@ -13,7 +13,7 @@ import {
   swapColumn,
   type TableSort,
 } from "./model.ts";
-import { readTablePrefs, writeTablePrefs } from "./preferences.ts";
+import { readTablePrefs, type TablePrefs, writeTablePrefs } from "./preferences.ts";
 import { useLastPageFallback } from "./use-last-page-fallback.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
@@ -53,21 +53,34 @@ export type TableState<Row> = ReturnType<typeof useDataTable<Row>>;
 
 /** Manages the state of a `DataTable`: columns, sort, density, paging and selection. */
 export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
-  const { id, rows: sourceRows, rowKey, columns: declaredColumns } = inputs;
-  const ids = declaredColumns.map((column) => column.id);
-  const [savedPrefs] = useState(() => readTablePrefs(id, ids));
+  const [savedPrefs] = useState(() => readTablePrefs(inputs.id, getIds(inputs.columns)));
+  const columnState = useColumns(inputs, savedPrefs);
+  const sortState = useSort(inputs, savedPrefs);
+  const densityState = useDensity(inputs, savedPrefs);
+  const pagingState = usePaging(inputs, sortState.rows);
+  const rowState = useRowState(inputs, pagingState.pageRows);
 
-  // Columns
+  return {
+    ...columnState,
+    ...sortState,
+    ...densityState,
+    ...pagingState,
+    ...rowState,
+    selectAll: () => rowState.setSelected(new Set(sortState.rows.map(inputs.rowKey))),
+  };
+}
+
+const getIds = (columns: readonly { id: string }[]) => columns.map(({ id }) => id);
+
+function useColumns<Row>(inputs: TableStateInputs<Row>, savedPrefs: TablePrefs) {
+  const { id: tableId, columns: declaredColumns, visibleColumns } = inputs;
   const [localHidden, setLocalHidden] = useState(
     () => savedPrefs.hidden ?? defaultHiddenColumns(declaredColumns),
   );
   const [order, setOrder] = useState(savedPrefs.order);
-  const { visibleColumns } = inputs;
   const hidden = useMemo(
     () =>
-      visibleColumns
-        ? declaredColumns.map((column) => column.id).filter((column) => !visibleColumns.includes(column))
-        : localHidden,
+      visibleColumns ? getIds(declaredColumns).filter((id) => !visibleColumns.includes(id)) : localHidden,
     [declaredColumns, visibleColumns, localHidden],
   );
   const allColumns = useMemo(() => orderColumns(declaredColumns, order, []), [declaredColumns, order]);
@@ -76,41 +89,70 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     [declaredColumns, order, hidden],
   );
 
-  function setHidden(next: string[]): void {
+  function changeHidden(next: string[]): void {
     if (!visibleColumns) setLocalHidden(next);
-    writeTablePrefs(id, { hidden: next });
-    inputs.onVisibleColumnsChange?.(ids.filter((column) => !next.includes(column)));
+    writeTablePrefs(tableId, { hidden: next });
+    inputs.onVisibleColumnsChange?.(getIds(declaredColumns).filter((id) => !next.includes(id)));
   }
   function changeOrder(next: string[] | undefined): void {
     setOrder(next);
-    writeTablePrefs(id, { order: next });
+    writeTablePrefs(tableId, { order: next });
   }
 
-  // Sort
+  return {
+    columns,
+    allColumns,
+    hidden,
+    toggleColumn(id: string, visible: boolean) {
+      const otherIds = hidden.filter((other) => other !== id);
+      changeHidden(visible ? otherIds : [...otherIds, id]);
+    },
+    moveColumn: (id: string, step: 1 | -1) => changeOrder(swapColumn(getIds(allColumns), id, step)),
+    resetColumns() {
+      changeOrder(undefined);
+      changeHidden(defaultHiddenColumns(declaredColumns));
+    },
+  };
+}
+
+function useSort<Row>(inputs: TableStateInputs<Row>, savedPrefs: TablePrefs) {
   const [localSort, setLocalSort] = useState(
     savedPrefs.sort === undefined ? (inputs.defaultSort ?? null) : savedPrefs.sort,
   );
   const sort = inputs.sort === undefined ? localSort : inputs.sort;
-  const rows = useSortedRows(sourceRows, declaredColumns, inputs.manualSort ? null : sort);
+  const rows = useSortedRows(inputs.rows, inputs.columns, inputs.manualSort ? null : sort);
+
   function setSort(next: TableSort | null): void {
     if (inputs.sort === undefined) setLocalSort(next);
-    writeTablePrefs(id, { sort: next });
+    writeTablePrefs(inputs.id, { sort: next });
     inputs.onSortChange?.(next);
   }
 
-  // Density
+  return {
+    rows,
+    sort,
+    setSort,
+    toggleSort: (columnId: string) => setSort(nextSort(sort, columnId, inputs.naturalOrder ?? false)),
+  };
+}
+
+function useDensity<Row>(inputs: TableStateInputs<Row>, savedPrefs: TablePrefs) {
   const [localDensity, setLocalDensity] = useState(savedPrefs.density);
   const resolvedDensity = useResolvedDensity(inputs.dataTable ?? true);
-  function setDensity(next: TableDensity): void {
-    setLocalDensity(next);
-    writeTablePrefs(id, { density: next });
-  }
+  return {
+    density: inputs.density ?? localDensity ?? resolvedDensity,
+    setDensity(next: TableDensity) {
+      setLocalDensity(next);
+      writeTablePrefs(inputs.id, { density: next });
+    },
+  };
+}
 
-  // Paging
-  const paging: TablePagination = typeof inputs.pagination === "object" ? inputs.pagination : {};
+function usePaging<Row>({ pagination, rows: sourceRows }: TableStateInputs<Row>, rows: Row[]) {
+  const paging: TablePagination = typeof pagination === "object" ? pagination : {};
   const [localPage, setLocalPage] = useState(0);
   const [localPageSize, setLocalPageSize] = useState<PageSize>(() =>
-    inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
+    pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
   // Adopt a new `pageSize` from the parent, for example when the user opens a saved search.
   const [previousPageSize, setPreviousPageSize] = useState(paging.pageSize);
@@ -118,16 +160,16 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     setPreviousPageSize(paging.pageSize);
     setLocalPageSize(paging.pageSize ?? localPageSize);
   }
+
   const serverPaging = paging.total !== undefined;
   const total = paging.total ?? rows.length;
-  const isOnePage = !inputs.pagination;
-  const hasTooManyRows = localPageSize === "all" && total > MAX_ROWS_ON_ONE_PAGE;
-  const pageSize = isOnePage ? "all" : hasTooManyRows ? 100 : localPageSize;
+  let pageSize = localPageSize;
+  if (!pagination) pageSize = "all";
+  else if (pageSize === "all" && total > MAX_ROWS_ON_ONE_PAGE) pageSize = 100;
   const requestedPage = paging.page ?? localPage;
   const page = pageRange(total, requestedPage, pageSize);
   const pageRows =
     serverPaging || pageSize === "all" ? rows : rows.slice(Math.max(0, page.from - 1), page.to);
-  const rowState = useRowState(inputs, pageRows);
 
   function setPage(index: number): void {
     if (paging.page === undefined) setLocalPage(index);
@@ -146,42 +188,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     onPage: setPage,
   });
 
-  return {
-    columns,
-    allColumns,
-    hidden,
-    toggleColumn: (columnId: string, visible: boolean) =>
-      setHidden([...hidden.filter((other) => other !== columnId), ...(visible ? [] : [columnId])]),
-    moveColumn: (columnId: string, step: 1 | -1) =>
-      changeOrder(
-        swapColumn(
-          allColumns.map((other) => other.id),
-          columnId,
-          step,
-        ),
-      ),
-    resetColumns() {
-      changeOrder(undefined);
-      setHidden(defaultHiddenColumns(declaredColumns));
-    },
-
-    sort,
-    setSort,
-    toggleSort: (columnId: string) => setSort(nextSort(sort, columnId, inputs.naturalOrder ?? false)),
-
-    density: inputs.density ?? localDensity ?? resolvedDensity,
-    setDensity,
-
-    rows,
-    page,
-    setPage,
-    setPageSize,
-    serverPaging,
-    pastEnd,
-
-    ...rowState,
-    selectAll: () => rowState.setSelected(new Set(rows.map(rowKey))),
-  };
+  return { page, pageRows, setPage, setPageSize, serverPaging, pastEnd };
 }
 
 /** If only the columns array has changed, sorts the previously sorted rows again, because that is faster. */
@@ -190,13 +197,15 @@ function useSortedRows<Row>(
   columns: readonly DataTableColumn<Row>[],
   sort: TableSort | null,
 ): Row[] {
-  const lastSort = useRef({ given: sourceRows, sort, rows: sourceRows });
+  const lastSort = useRef({ sourceRows, sort, rows: sourceRows });
   return useMemo(() => {
     const previous = lastSort.current;
     const isSameInput =
-      previous.given === sourceRows && previous.sort?.id === sort?.id && previous.sort?.dir === sort?.dir;
+      previous.sourceRows === sourceRows &&
+      previous.sort?.id === sort?.id &&
+      previous.sort?.dir === sort?.dir;
     const rows = sortRows(isSameInput ? previous.rows : sourceRows, columns, sort);
-    lastSort.current = { given: sourceRows, sort, rows };
+    lastSort.current = { sourceRows, sort, rows };
     return rows;
   }, [sourceRows, columns, sort]);
 }

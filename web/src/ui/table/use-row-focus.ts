@@ -65,7 +65,7 @@ export function useRowFocus<Row>(
     [],
   );
 
-  function focusRow(index: number, shouldScroll = true): void {
+  function focusRow(index: number, { shouldScroll = true } = {}): void {
     const row = body.current?.querySelector<HTMLElement>(`:scope > [data-row-index="${index}"]`);
     row?.focus({ preventScroll: true });
     if (shouldScroll) row?.scrollIntoView({ block: "nearest", inline: "nearest" });
@@ -73,7 +73,8 @@ export function useRowFocus<Row>(
 
   // If the focused row is removed, focus the row that takes its place.
   useEffect(() => {
-    if (hasFocus.current && document.activeElement === document.body) focusRow(table.focusedIndex, false);
+    if (hasFocus.current && document.activeElement === document.body)
+      focusRow(table.focusedIndex, { shouldScroll: false });
   });
 
   function applyEffect(effect: TableKeyEffect, row: HTMLElement): void {
