@@ -60,6 +60,22 @@ const isColumnHeading = (name: string, { headingPattern }: Column, heading: stri
   normalizeHeading(heading) === normalizeHeading(name) ||
   Boolean(headingPattern?.test(normalizeHeading(heading)));
 
+/** A column of an import that the file contains. */
+interface FoundColumn<Name extends string> {
+  name: Name;
+  index: number;
+  heading: string;
+  type: Column["type"];
+}
+
+interface RecordOptions<Name extends string> {
+  currency: string | ((originalValues: TableRecord<Name>["originalValues"]) => string);
+  /** Determines whether 10/1/2026 is in October or January. */
+  country: string;
+  maxRows?: number;
+  chosenHeadings?: Record<string, string>;
+}
+
 /**
  * Returns the rows under a header row. Numbers become "1250.00" and dates "2026-10-01". A cell that can't be read as a
  * number or date keeps its text. Rows with an amount in another currency are refused. `currency` can depend on the row.
@@ -68,19 +84,9 @@ const isColumnHeading = (name: string, { headingPattern }: Column, heading: stri
 export async function readRecords<Name extends string>(
   file: Blob,
   columns: Record<Name, Column>,
-  {
-    currency,
-    country,
-    maxRows = Infinity,
-    chosenHeadings = {},
-  }: {
-    currency: string | ((originalValues: TableRecord<Name>["originalValues"]) => string);
-    /** Determines whether 10/1/2026 is in October or January. */
-    country: string;
-    maxRows?: number;
-    chosenHeadings?: Record<string, string>;
-  },
+  options: RecordOptions<Name>,
 ) {
+  const { maxRows = Infinity, chosenHeadings = {} } = options;
   const names = Object.keys(columns) as Name[];
   const isKnownHeading = (heading: string) =>
     names.some((name) => isColumnHeading(name, columns[name], heading));
@@ -90,61 +96,65 @@ export async function readRecords<Name extends string>(
   if (rows.length > maxRows)
     rejectRequest(422, `A file may have up to ${maxRows.toLocaleString("en-US")} rows.`);
 
-  const foundColumns = names.flatMap((name) => {
-    const findColumn = (isMatch: (heading: string) => boolean) => header.cells.findIndex(isMatch);
-    const exactIndex = findColumn((heading) =>
-      chosenHeadings[name]
-        ? heading === chosenHeadings[name]
-        : normalizeHeading(heading) === normalizeHeading(name),
-    );
-    const place =
-      exactIndex < 0 && !chosenHeadings[name]
-        ? findColumn((it) => isColumnHeading(name, columns[name], it))
-        : exactIndex;
-    return place < 0 ? [] : [{ name, place, heading: header.cells[place]!, type: columns[name].type }];
-  });
-
-  const records = rows.map(({ line, cells }): TableRecord<Name> => {
-    const originalValues: TableRecord<Name>["originalValues"] = {};
-    for (const { name, place } of foundColumns) originalValues[name] = cells[place] ?? "";
-    // Values that contain the separator must be in quotes. Without them, 1,250.00 becomes two cells.
-    if (cells.length > header.cells.length) {
-      const separatorName = SEPARATOR_NAMES[separator ?? ","];
-      return {
-        line,
-        originalValues,
-        error: `More cells than the header row. Put values that contain a ${separatorName} in quotes.`,
-      };
-    }
-    const values = { ...originalValues };
-    const errors: string[] = [];
-    const rowCurrency = typeof currency === "string" ? currency : currency(originalValues);
-    for (const { name, heading, type } of foundColumns) {
-      const cell = originalValues[name]!;
-      if (!type || !cell) continue;
-      if (type === "day") {
-        values[name] = normalizeDate(cell, country);
-        continue;
-      }
-      const value = normalizeNumber(cell, type);
-      const ambiguity = explainUnclearNumber(cell, type, separator);
-      if (ambiguity) errors.push(`${heading}: ${ambiguity}`);
-      else if (type === "amount" && Number(value) && isForeignCurrency(cell, rowCurrency))
-        errors.push(
-          `${heading}: “${cell}” isn't in ${rowCurrency}, and Zanquill doesn't convert currencies.`,
-        );
-      values[name] = value;
-    }
-    return errors.length > 0
-      ? { line, originalValues, error: errors.join(" ") }
-      : { line, originalValues, values };
-  });
-  const ignoredHeadings = header.cells.filter(
-    (heading, index) => heading && !foundColumns.some(({ place }) => place === index),
-  );
+  const foundColumns: FoundColumn<Name>[] = [];
   const headings: TableRecord<Name>["originalValues"] = {};
-  for (const { name, heading } of foundColumns) headings[name] = heading;
+  for (const name of names) {
+    const index = findColumnIndex(header.cells, name, columns[name], chosenHeadings[name]);
+    if (index < 0) continue;
+    const heading = header.cells[index]!;
+    foundColumns.push({ name, index, heading, type: columns[name].type });
+    headings[name] = heading;
+  }
+  const ignoredHeadings = header.cells.filter(
+    (heading, index) => heading && !foundColumns.some((column) => column.index === index),
+  );
+  const records = rows.map((row): TableRecord<Name> => {
+    const originalValues: TableRecord<Name>["originalValues"] = {};
+    for (const { name, index } of foundColumns) originalValues[name] = row.cells[index] ?? "";
+    // Values that contain the separator must be in quotes. Without them, 1,250.00 becomes two cells.
+    if (row.cells.length > header.cells.length) {
+      const separatorName = SEPARATOR_NAMES[separator ?? ","];
+      const error = `More cells than the header row. Put values that contain a ${separatorName} in quotes.`;
+      return { line: row.line, originalValues, error };
+    }
+    return { line: row.line, originalValues, ...parseValues(originalValues, foundColumns, separator, options) };
+  });
   return { headings, records, ignoredHeadings };
+}
+
+/** Prefers the heading that the user chose, then a heading with the column's exact name. Returns -1 without a match. */
+function findColumnIndex(headings: string[], name: string, column: Column, chosenHeading?: string): number {
+  if (chosenHeading) return headings.indexOf(chosenHeading);
+  const exactIndex = headings.findIndex((heading) => normalizeHeading(heading) === normalizeHeading(name));
+  if (exactIndex >= 0) return exactIndex;
+  return headings.findIndex((heading) => isColumnHeading(name, column, heading));
+}
+
+/** Normalizes a row's numbers and dates. Returns an error instead if any number is ambiguous or in another currency. */
+function parseValues<Name extends string>(
+  originalValues: TableRecord<Name>["originalValues"],
+  columns: readonly FoundColumn<Name>[],
+  separator: string | null,
+  { currency, country }: RecordOptions<Name>,
+) {
+  const values = { ...originalValues };
+  const errors: string[] = [];
+  const rowCurrency = typeof currency === "string" ? currency : currency(originalValues);
+  for (const { name, heading, type } of columns) {
+    const cell = originalValues[name]!;
+    if (!type || !cell) continue;
+    if (type === "day") {
+      values[name] = normalizeDate(cell, country);
+      continue;
+    }
+    const value = normalizeNumber(cell, type);
+    values[name] = value;
+    const ambiguity = explainUnclearNumber(cell, type, separator);
+    if (ambiguity) errors.push(`${heading}: ${ambiguity}`);
+    else if (type === "amount" && Number(value) && isForeignCurrency(cell, rowCurrency))
+      errors.push(`${heading}: “${cell}” isn't in ${rowCurrency}, and Zanquill doesn't convert currencies.`);
+  }
+  return errors.length > 0 ? { error: errors.join(" ") } : { values };
 }
 
 const SEPARATOR_NAMES: Record<string, string> = { ",": "comma", ";": "semicolon", "\t": "tab" };

@@ -72,9 +72,9 @@ function makeChanges({ account, workspace, pass }: ReturnType<typeof openAccount
   account.importLines([createFeeLine("a", account.today - 20)]);
   pass(5);
   account.addLots([{ ...createLot("NEW-1", account.today - 5, 40, 410), id }]);
-  account.recordArrival(sent, [{ sku: "NEW-1", units: 25 }], false);
+  account.recordArrival(sent, [{ sku: "NEW-1", units: 25 }], { isClosed: false });
   pass(2);
-  account.recordArrival(sent, [{ sku: "NEW-1", units: 38 }], true);
+  account.recordArrival(sent, [{ sku: "NEW-1", units: 38 }], { isClosed: true });
   for (const prices of [{ price: 1299 }, { min: 900 }, { price: 1199 }]) account.setPrices(first!, prices);
   pass(120);
 }
@@ -126,7 +126,7 @@ test("charges a month's storage only for units that arrived before it ended", ()
       .getPostings(account.today - 90, account.today)
       .filter(({ kind, sku }) => kind === "storage" && sku?.name === "NEW-1");
   pass(24);
-  account.recordArrival(sent, [{ sku: "NEW-1", units: 40 }], true);
+  account.recordArrival(sent, [{ sku: "NEW-1", units: 40 }], { isClosed: true });
   pass(10);
   expect(getStorageCharges()).toEqual([]);
   pass(31);
@@ -216,7 +216,7 @@ test("loses no unit or cent in a year of random purchases, shipments, correction
         if (account.findSku(shipment.of.name)!.channel === "FBM")
           shipment.of.atHome += shipment.counted - before;
         const isClosed = rng.chance(0.3);
-        account.recordArrival(shipment.id, [{ sku: shipment.of.name, units: shipment.counted }], isClosed);
+        account.recordArrival(shipment.id, [{ sku: shipment.of.name, units: shipment.counted }], { isClosed });
         if (isClosed) sent.splice(sent.indexOf(shipment), 1);
       },
       () => {

@@ -142,23 +142,22 @@ export class Account {
   catchUp(): this {
     const now = this.#workspace.clock.now();
     const wasConnected = this.hasBusiness && this.#books.lastAmazonDay === Infinity;
-    const isNewlyConnected = !wasConnected && isConnected(this.#workspace);
-    const isDisconnected = wasConnected && !isConnected(this.#workspace);
+    const isNowConnected = isConnected(this.#workspace);
+    const hasConnectionChanged = isNowConnected !== wasConnected;
     // Return early, because a search calls this a million times. New days always start on the hour, so checking once an
     // hour is enough.
-    if (!isNewlyConnected && !isDisconnected && Math.floor(now / HOUR) === this.#lastCheckedHour) return this;
-    this.#lastCheckedHour = Math.floor(now / HOUR);
+    const hour = Math.floor(now / HOUR);
+    if (hour === this.#lastCheckedHour && !hasConnectionChanged) return this;
+    this.#lastCheckedHour = hour;
+
     const today = this.calendar.getDayAt(now);
     const lastPostableDay = this.calendar.getDayAt(now - this.#workspace.postingLagDays * DAY) - 1;
-    const shouldRestart = today < this.today || isNewlyConnected;
-    if (
-      !shouldRestart &&
-      !isDisconnected &&
-      today === this.today &&
-      lastPostableDay === this.#lastPostableDay
-    )
-      return this;
-    if (shouldRestart) this.#books = this.#createBooks();
+    const hasDayChanged = today !== this.today || lastPostableDay !== this.#lastPostableDay;
+    if (!hasDayChanged && !hasConnectionChanged) return this;
+
+    const isNewlyConnected = hasConnectionChanged && isNowConnected;
+    const isDisconnected = hasConnectionChanged && !isNowConnected;
+    if (isNewlyConnected || today < this.today) this.#books = this.#createBooks();
     if (isDisconnected) this.#books.lastAmazonDay = getSavedAccount(this.#workspace).until = today - 1;
     while (this.#books.lastDay < today - 1) simulateNextDay(this.#books);
     this.today = today;
@@ -454,7 +453,7 @@ export class Account {
    * Records what Amazon has received. `items` contains all units received so far. Once the consignment is closed,
    * missing units are lost.
    */
-  recordArrival(id: string, items: UnitsBySku, isClosed: boolean): void {
+  recordArrival(id: string, items: UnitsBySku, { isClosed }: { isClosed: boolean }): void {
     this.#change({ type: "received", id, items: structuredClone(items), closed: isClosed });
   }
 

@@ -6,6 +6,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { getAmazonFees, getPostage, getStorageFee } from "#service/world/fees.ts";
 import { getBuyBoxPrice } from "#service/world/market.ts";
 import { seededRandom, smoothRandom } from "#service/world/noise.ts";
+import type { Product } from "#service/world/products.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import {
   addArrival,
@@ -27,6 +28,8 @@ import { getStockAges } from "./stock.ts";
 const [ORDERS, VARIATION, TREND, BUYER, RETURN, COST, LATE, MISSING_UNIT, CLICKS] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8,
 ];
+/** What each buyer decides. Every decision has its own random number. */
+const [SECOND_UNIT, CANCELLATION, SHARED_ORDER, PROMOTION, REFUND] = [0, 1, 2, 3, 4];
 const DEMAND_BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
 /** How many orders come in on each weekday, relative to an average day. Starts on Sunday. */
 const DEMAND_BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
@@ -183,55 +186,63 @@ function getOrderCount({ seed, demand }: Habit, demandFactor: number, day: Day):
 
 function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: SimulatedDay): void {
   if (!sku.product) return;
-  const { day, lines } = today;
+  const { day } = today;
   const { seed } = habit;
-  const isFba = sku.channel === "FBA";
-  const { price } = sku.offer;
-  const fees = getAmazonFees(sku.product, price);
   const availableBefore = sku.available;
   for (let i = 0; i < count && sku.available > 0; i++) {
-    const getRandom = (offset: number) => seededRandom(seed + i * 8 + offset, BUYER, day);
-    const units = Math.min(sku.available, getRandom(0) < 0.92 ? 1 : 2);
-    if (getRandom(1) < 0.015) {
-      lines.push({
-        ...createLine("cancelled", 0, sku.index),
-        order: createOrderNumber(day, today.orderCount++),
-        units,
-      });
-      today.lastSale = null;
-      continue;
-    }
-    const previousSale = today.lastSale;
-    const isSameOrder =
-      previousSale &&
-      previousSale.sku !== sku &&
-      canShipTogether(previousSale.sku, sku) &&
-      getRandom(2) < 0.05;
-    const sale: Line = {
-      kind: "sale",
-      sku: sku.index,
-      order: isSameOrder ? previousSale.order : createOrderNumber(day, today.orderCount++),
-      units,
-      amount: units * price,
-      referral: -units * fees.referral,
-      fulfilment: isFba ? -units * fees.fulfilment : 0,
-      promotion: getRandom(3) < 0.05 ? -Math.round(units * price * 0.1) : 0,
-    };
-    lines.push(sale);
-    if (!isFba)
-      lines.push({ ...createLine("other", -units * getPostage(sku.product), sku.index), order: sale.order });
-    today.lastSale = { sku, order: sale.order };
-    sku.available -= units;
-    if (getRandom(4) < habit.refundShare)
+    const getRandom = (decision: number) => seededRandom(seed + i * 8 + decision, BUYER, day);
+    const sale = addOrder(sku, sku.product, today, getRandom);
+    if (sale && getRandom(REFUND) < habit.refundShare)
       scheduleRefund(books, sale, day + 4 + Math.floor(seededRandom(seed, RETURN, day) * 20));
   }
-  if (isFba) {
+  if (sku.channel === "FBA") {
     // Reserve units for orders that buyers haven't paid for yet.
     sku.reserved = Math.min(count, Math.floor(sku.available / 2));
     sku.available -= sku.reserved;
   } else if (sku.available < availableBefore) {
     sku.homeMoves.push({ day: day + 1, units: sku.available - availableBefore });
   }
+}
+
+/** Adds one buyer's order. Returns its sale, or nothing if the buyer cancels. */
+function addOrder(
+  sku: ListedSku,
+  product: Product,
+  today: SimulatedDay,
+  getRandom: (decision: number) => number,
+): Line | undefined {
+  const { day, lines, lastSale } = today;
+  const units = Math.min(sku.available, getRandom(SECOND_UNIT) < 0.92 ? 1 : 2);
+  if (getRandom(CANCELLATION) < 0.015) {
+    const order = createOrderNumber(day, today.orderCount++);
+    lines.push({ ...createLine("cancelled", 0, sku.index), order, units });
+    today.lastSale = null;
+    return undefined;
+  }
+  const isSameOrder =
+    lastSale &&
+    lastSale.sku !== sku &&
+    canShipTogether(lastSale.sku, sku) &&
+    getRandom(SHARED_ORDER) < 0.05;
+  const { price } = sku.offer;
+  const isFba = sku.channel === "FBA";
+  const fees = getAmazonFees(product, price);
+  const sale: Line = {
+    kind: "sale",
+    sku: sku.index,
+    order: isSameOrder ? lastSale.order : createOrderNumber(day, today.orderCount++),
+    units,
+    amount: units * price,
+    referral: -units * fees.referral,
+    fulfilment: isFba ? -units * fees.fulfilment : 0,
+    promotion: getRandom(PROMOTION) < 0.05 ? -Math.round(units * price * 0.1) : 0,
+  };
+  lines.push(sale);
+  if (!isFba)
+    lines.push({ ...createLine("other", -units * getPostage(product), sku.index), order: sale.order });
+  today.lastSale = { sku, order: sale.order };
+  sku.available -= units;
+  return sale;
 }
 
 const canShipTogether = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;

@@ -632,7 +632,7 @@ test("adds the next shipment's purchase even if the last one was dated after shi
     const account = getAccount(getWorkspace());
     const invoiced = { unit_cost: "7", purchase_date: formatDay(account.today + 3) };
     const consignment_id = account.sendShipment([{ sku, units: 5 }]);
-    account.recordArrival(consignment_id, [{ sku, units: 5 }], true);
+    account.recordArrival(consignment_id, [{ sku, units: 5 }], { isClosed: true });
     getStoredPlans(getWorkspace()).get(id)!.shipments = [{ ...shipment!, consignment_id }];
     control.advance(28 * DAY);
     await fetchBody(`PATCH /shipments/${id}/items/${items[0]!.id}`, { body: invoiced });

@@ -40,7 +40,7 @@ const receiveUnits = defineTask(
         (units - (hasMissingUnits && index === 0 ? Math.min(2, Math.floor(units / 10)) : 0)) * share,
       ),
     }));
-    getAccount(workspace).recordArrival(id, receivedItems, share === 1);
+    getAccount(workspace).recordArrival(id, receivedItems, { isClosed: share === 1 });
   },
 );
 
