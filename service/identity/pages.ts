@@ -1,4 +1,5 @@
-import { PEOPLE } from "../kernel/service.ts";
+import { capitalize } from "#shared/format.ts";
+import { PEOPLE, type Person } from "../kernel/samples.ts";
 
 interface FormPageOptions {
   /** The query string of the current sign-in. Every form and link passes it on. */
@@ -84,15 +85,15 @@ const getInitials = (name: string) =>
     .map((word) => word[0])
     .join("");
 
+function renderPersonButton(role: string, { name, email }: (typeof PEOPLE)[Person]): string {
+  const initials = getInitials(name || email.toUpperCase());
+  return `<button class="person" name="email" value="${email}"><i aria-hidden="true">${initials}</i>
+<span><b>${name}</b><small>${capitalize(role)} · ${email}</small></span></button>`;
+}
+
 export function renderSignInPage({ search, signupEnabled, email, errorMessage }: FormPageOptions): Response {
   const action = `/oauth/authorize${escapeHtml(search)}`;
-  const people = Object.entries(PEOPLE).map(
-    ([
-      role,
-      person,
-    ]) => `<button class="person" name="email" value="${person.email}"><i aria-hidden="true">${getInitials(person.name || person.email.toUpperCase())}</i>
-<span><b>${person.name}</b><small>${role[0]?.toUpperCase()}${role.slice(1)} · ${person.email}</small></span></button>`,
-  );
+  const personButtons = Object.entries(PEOPLE).map(([role, person]) => renderPersonButton(role, person));
   const link = signupEnabled
     ? `<a href="/oauth/signup${escapeHtml(search)}">Create an account</a>`
     : "<span></span>";
@@ -100,7 +101,7 @@ export function renderSignInPage({ search, signupEnabled, email, errorMessage }:
     200,
     "Sign in",
     `<p>This is the sample service: no password needed.</p>
-<form class="people" method="post" action="${action}">${people.join("")}</form>
+<form class="people" method="post" action="${action}">${personButtons.join("")}</form>
 <form method="post" action="${action}">${renderEmailField(email)}${renderErrorMessage(errorMessage)}<button class="go">Sign in</button></form>
 ${renderFooter("/oauth/authorize", search, link)}`,
   );

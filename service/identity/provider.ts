@@ -38,6 +38,38 @@ const redirect = (url: URL, parameters: Record<string, string | null>) => {
   return new Response(null, { status: 303, headers: { location: url.href, "cache-control": "no-store" } });
 };
 
+interface OauthError {
+  error: string;
+  error_description: string;
+}
+
+/** Checks what the application sent. */
+function findRequestError(searchParams: URLSearchParams): OauthError | undefined {
+  if (searchParams.get("response_type") !== "code")
+    return {
+      error: "unsupported_response_type",
+      error_description: "Only the response type “code” is supported",
+    };
+  if (!searchParams.get("code_challenge") || searchParams.get("code_challenge_method") !== "S256")
+    return { error: "invalid_request", error_description: "An S256 code challenge is required" };
+  return undefined;
+}
+
+/** Checks what the person entered, and returns the message to show in the form. */
+function findInputError(
+  service: Service,
+  { email, name, isSignUp }: { email: string; name: string; isSignUp: boolean },
+): string | undefined {
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return "Enter an email address.";
+  const hasAccount = findUserByEmail(service, email) !== undefined;
+  if (isSignUp) {
+    if (!name) return "Enter your name.";
+    return hasAccount ? "There's already an account with this address. Sign in instead." : undefined;
+  }
+  const isInvited = findPendingInvitations(service, email).length > 0;
+  return hasAccount || isInvited ? undefined : "There's no account with this address.";
+}
+
 async function authorize(service: Service, request: Request, { pathname, search, searchParams }: URL) {
   const callbackUrl = parseLoopbackUrl(searchParams.get("redirect_uri"), "/callback");
   const clientId = searchParams.get("client_id");
@@ -49,39 +81,29 @@ async function authorize(service: Service, request: Request, { pathname, search,
     );
   }
   const state = searchParams.get("state");
-  const fail = (error: string, error_description: string) =>
-    redirect(callbackUrl, { error, error_description, state });
-  const challenge = searchParams.get("code_challenge");
-  if (searchParams.get("response_type") !== "code")
-    return fail("unsupported_response_type", "Only the response type “code” is supported");
-  if (!challenge || searchParams.get("code_challenge_method") !== "S256") {
-    return fail("invalid_request", "An S256 code challenge is required");
-  }
+  const requestError = findRequestError(searchParams);
+  if (requestError) return redirect(callbackUrl, { ...requestError, state });
 
+  const denyAccess = (error_description: string) =>
+    redirect(callbackUrl, { error: "access_denied", error_description, state });
   const isSignUp = pathname.endsWith("/signup");
-  if (isSignUp && !service.signupEnabled) return fail("access_denied", "Sign-up is by invitation only");
+  if (isSignUp && !service.signupEnabled) return denyAccess("Sign-up is by invitation only");
   const renderForm = isSignUp ? renderSignUpPage : renderSignInPage;
   if (request.method === "GET") return renderForm({ search, signupEnabled: service.signupEnabled });
 
   const form = new URLSearchParams(await request.text());
-  if (form.has("cancel")) return fail("access_denied", "The sign-in was cancelled");
+  if (form.has("cancel")) return denyAccess("The sign-in was cancelled");
   const email = form.get("email")?.trim() ?? "";
   const name = form.get("name")?.trim() ?? "";
-  const showError = (errorMessage: string) =>
-    renderForm({ search, email, name, errorMessage, signupEnabled: service.signupEnabled });
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return showError("Enter an email address.");
-  const existingUser = findUserByEmail(service, email);
-  if (isSignUp && !name) return showError("Enter your name.");
-  if (isSignUp && existingUser)
-    return showError("There's already an account with this address. Sign in instead.");
-  const isInvited = findPendingInvitations(service, email).length > 0;
-  if (!isSignUp && !existingUser && !isInvited) return showError("There's no account with this address.");
+  const errorMessage = findInputError(service, { email, name, isSignUp });
+  if (errorMessage)
+    return renderForm({ search, email, name, errorMessage, signupEnabled: service.signupEnabled });
 
   const code = issueCode(service, {
     user: findOrCreateUser(service, email, name),
     clientId,
     redirectUri: searchParams.get("redirect_uri")!,
-    challenge,
+    challenge: searchParams.get("code_challenge")!,
     nonce: searchParams.get("nonce"),
   });
   return redirect(callbackUrl, { code, state });

@@ -123,10 +123,11 @@ export function renewSession(service: Service, refreshToken: string) {
   const turn = Number(claims.turn);
   const session = getSessions(service).get(claims.sid) ?? { turn, turnedAt: 0, over: false };
   getSessions(service).set(claims.sid, session);
-  const isRepeated = turn === session.turn - 1 && Date.now() - session.turnedAt < REPEAT_LEEWAY_MS;
-  if (turn !== session.turn && !isRepeated) session.over = true;
+  const isCurrentToken = turn === session.turn;
+  const isRepeatedRequest = turn === session.turn - 1 && Date.now() - session.turnedAt < REPEAT_LEEWAY_MS;
+  if (!isCurrentToken && !isRepeatedRequest) session.over = true;
   if (session.over) return undefined;
-  if (!isRepeated) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
+  if (isCurrentToken) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
   return createTokens(
     service,
     findOrCreateUser(service, claims.email, claims.name ?? null),

@@ -13,7 +13,7 @@ import { runOnce } from "./replay.ts";
 import { type Context, createRouter, type RouteMatch } from "./route.ts";
 import { getUserWorkspaces, type Service } from "./service.ts";
 import { getUploadedFile, handleStorageRequest } from "./uploads.ts";
-import type { User, Workspace } from "./workspace.ts";
+import type { Role, User, Workspace } from "./workspace.ts";
 
 const API_PATH = "/api/v1";
 const SAVE_ERROR = "The disk is full or can't be written to, so nothing can be saved.";
@@ -78,7 +78,8 @@ async function handleInWorkspace(
 ): Promise<Response> {
   const { pathname, searchParams } = new URL(request.url);
   const path = pathname.slice(API_PATH.length);
-  const { route, params } = findRoute(request.method, path) ?? rejectRequest(404, "Not found");
+  const match = findRoute(request.method, path) ?? rejectRequest(404, "Not found");
+  const { route, params } = match;
   const role = workspace.members.get(user.id)!;
   requirePermission({ role }, route.permission);
   runDueTasks(workspace);
@@ -87,31 +88,17 @@ async function handleInWorkspace(
   const form = isForm ? await request.formData() : new FormData();
   const bodyText = isForm ? "" : await request.text();
   const auditDetails: AuditDetails = {};
-  const context: Context & Pick<RouteMatch, "params"> = {
+  const context = createContext({
     service,
     user,
     role,
-    requirements: route.requirements,
     workspace,
-    params,
-    searchParams,
+    request,
+    match,
     form,
-    world: workspace.world,
-    plane: path.startsWith("/keepa/") ? "keepa" : "amazon",
-    now: service.clock.now(),
-    parseQuery: (schema) => parseOrReject(schema, toQueryRecord(searchParams), "query"),
-    parseBody(schema) {
-      const body = bodyText ? parseJson(bodyText) : undefined;
-      return request.method === "PATCH" ? parsePatch(schema, body) : parseOrReject(schema, body, "body");
-    },
-    getUpload: (name = "file") => getUploadedFile(context, name),
-    addAuditDetails: (details) => void Object.assign(auditDetails, details),
-    fetchPath: async (path) => {
-      const subrequest = new Request(new URL(API_PATH + path, request.url));
-      const response = await handleInWorkspace(service, user, workspace, subrequest);
-      return response.ok ? response.json() : rejectRequest(response.status, (await response.json()).detail);
-    },
-  };
+    bodyText,
+    auditDetails,
+  });
 
   const runHandler = () =>
     withErrorResponse(async () => {
@@ -129,6 +116,52 @@ async function handleInWorkspace(
   const key = request.headers.get("idempotency-key");
   if (!key || request.method === "GET") return runHandler();
   return runOnce(context, key, `${request.method} ${path}?${searchParams} ${bodyText}`, runHandler);
+}
+
+/** What a handler's context is created from. */
+interface ContextSource {
+  service: Service;
+  user: User;
+  role: Role;
+  workspace: Workspace;
+  request: Request;
+  match: RouteMatch;
+  form: FormData;
+  bodyText: string;
+  /** Collects what the handler adds to the audit event. */
+  auditDetails: AuditDetails;
+}
+
+function createContext(source: ContextSource): Context & Pick<RouteMatch, "params"> {
+  const { service, user, role, workspace, request, match, form, bodyText, auditDetails } = source;
+  const { pathname, searchParams } = new URL(request.url);
+  const context: Context & Pick<RouteMatch, "params"> = {
+    service,
+    user,
+    role,
+    requirements: match.route.requirements,
+    workspace,
+    params: match.params,
+    searchParams,
+    form,
+    world: workspace.world,
+    plane: pathname.startsWith(`${API_PATH}/keepa/`) ? "keepa" : "amazon",
+    now: service.clock.now(),
+    parseQuery: (schema) => parseOrReject(schema, toQueryRecord(searchParams), "query"),
+    parseBody(schema) {
+      const body = bodyText ? parseJson(bodyText) : undefined;
+      return request.method === "PATCH" ? parsePatch(schema, body) : parseOrReject(schema, body, "body");
+    },
+    getUpload: (name = "file") => getUploadedFile(context, name),
+    addAuditDetails: (details) => void Object.assign(auditDetails, details),
+    async fetchPath(path) {
+      const subrequest = new Request(new URL(API_PATH + path, request.url));
+      const response = await handleInWorkspace(service, user, workspace, subrequest);
+      if (!response.ok) rejectRequest(response.status, (await response.json()).detail);
+      return response.json();
+    },
+  };
+  return context;
 }
 
 function toResponse(value: unknown): Response {

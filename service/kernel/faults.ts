@@ -18,19 +18,21 @@ export const faultSchema = z.object({
   times: z.number().int().positive().optional(),
 });
 type Fault = z.input<typeof faultSchema>;
+type ParsedFault = z.output<typeof faultSchema>;
+
+function matchesFault(fault: ParsedFault, method: string, path: string): boolean {
+  if (fault.method && fault.method !== method) return false;
+  const paths = [path, path.replace(/^\/api\/v1(?=\/)/, "")];
+  if (!fault.path.endsWith("*")) return paths.includes(fault.path);
+  const prefix = fault.path.slice(0, -1);
+  return paths.some((it) => it.startsWith(prefix));
+}
 
 export function createFaults() {
-  let faults: z.output<typeof faultSchema>[] = [];
+  let faults: ParsedFault[] = [];
 
   const takeFault = (method: string, path: string) => {
-    const shortPath = path.replace(/^\/api\/v1(?=\/)/, "");
-    const fault = faults.find(
-      (it) =>
-        (!it.method || it.method === method) &&
-        [path, shortPath].some((p) =>
-          it.path.endsWith("*") ? p.startsWith(it.path.slice(0, -1)) : p === it.path,
-        ),
-    );
+    const fault = faults.find((it) => matchesFault(it, method, path));
     if (fault?.times && --fault.times === 0) faults = faults.filter((it) => it !== fault);
     return fault;
   };

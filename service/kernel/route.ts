@@ -88,21 +88,24 @@ export interface RouteMatch {
   params: Record<string, string>;
 }
 
+const expandPath = (path: string) =>
+  path.startsWith("[/keepa]") ? ["", "/keepa"].map((prefix) => path.replace("[/keepa]", prefix)) : [path];
+
+const compilePath = (route: Route, path: string) => ({
+  route,
+  sortKey: path.replace(/:\w+/g, "~"),
+  parameterNames: Array.from(path.matchAll(/:(\w+)/g), (match) => match[1]!),
+  pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:\w+/g, "([^/]+)")}$`),
+});
+
 /** Finds the route of a request. Fixed segments take precedence over parameters. */
 export function createRouter(routes: readonly Route[]) {
   const entries = routes
-    .flatMap((route) =>
-      route.path.startsWith("[/keepa]")
-        ? ["", "/keepa"].map((prefix) => ({ route, path: route.path.replace("[/keepa]", prefix) }))
-        : [{ route, path: route.path }],
-    )
-    .map(({ route, path }) => ({
-      route,
-      sortKey: path.replace(/:\w+/g, "~"),
-      parameterNames: Array.from(path.matchAll(/:(\w+)/g), (match) => match[1]!),
-      pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:\w+/g, "([^/]+)")}$`),
-    }))
-    .sort((a, b) => (a.sortKey < b.sortKey ? -1 : a.sortKey > b.sortKey ? 1 : 0));
+    .flatMap((route) => expandPath(route.path).map((path) => compilePath(route, path)))
+    .sort((a, b) => {
+      if (a.sortKey === b.sortKey) return 0;
+      return a.sortKey < b.sortKey ? -1 : 1;
+    });
 
   const endpoints = entries.map(({ route, sortKey }) => `${route.method} ${sortKey}`);
   const duplicate = endpoints.find((endpoint, i) => endpoints.indexOf(endpoint) !== i);

@@ -117,7 +117,11 @@ export async function readRecords<Name extends string>(
       const error = `More cells than the header row. Put values that contain a ${separatorName} in quotes.`;
       return { line: row.line, originalValues, error };
     }
-    return { line: row.line, originalValues, ...parseValues(originalValues, foundColumns, separator, options) };
+    return {
+      line: row.line,
+      originalValues,
+      ...parseValues(originalValues, foundColumns, separator, options),
+    };
   });
   return { headings, records, ignoredHeadings };
 }

@@ -32,17 +32,18 @@ const FIELD_LABELS = new Map(
   }),
 );
 
+/** Uses the label of the whole key if there is one, and otherwise the label of each word. */
+function formatKey(key: PropertyKey): string {
+  if (typeof key === "number") return String(key + 1);
+  const name = String(key);
+  const words = FIELD_LABELS.has(name) ? [name] : name.split("_");
+  return joinWords(words.map((word) => FIELD_LABELS.get(word) ?? word));
+}
+
+const joinWords = (words: readonly string[]) => words.filter(Boolean).join(" ");
+
 /** Turns ["actions", 1, "min_price"] into "Action 2 min price". */
-const formatFieldName = (path: readonly PropertyKey[]) =>
-  capitalize(
-    path
-      .flatMap((key) =>
-        typeof key === "number" ? String(key + 1) : (FIELD_LABELS.get(String(key)) ?? String(key).split("_")),
-      )
-      .map((word) => FIELD_LABELS.get(word) ?? word)
-      .filter(Boolean)
-      .join(" "),
-  );
+const formatFieldName = (path: readonly PropertyKey[]) => capitalize(joinWords(path.map(formatKey)));
 
 export function parseTypedValue<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
   const result = validate(schema, value);

@@ -216,7 +216,9 @@ test("loses no unit or cent in a year of random purchases, shipments, correction
         if (account.findSku(shipment.of.name)!.channel === "FBM")
           shipment.of.atHome += shipment.counted - before;
         const isClosed = rng.chance(0.3);
-        account.recordArrival(shipment.id, [{ sku: shipment.of.name, units: shipment.counted }], { isClosed });
+        account.recordArrival(shipment.id, [{ sku: shipment.of.name, units: shipment.counted }], {
+          isClosed,
+        });
         if (isClosed) sent.splice(sent.indexOf(shipment), 1);
       },
       () => {

@@ -13,7 +13,7 @@ import {
   updateReceived,
 } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
-import { createLine, type LineKind, NO_SKU } from "./ledger.ts";
+import { createLine, type Line, type LineKind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { getImportedOrderNumber, isSimulatedOrder } from "./orders.ts";
 import { isFromAmazon } from "./settlements.ts";
@@ -88,77 +88,35 @@ const getUnitCounts = ({ available, reserved, inbound }: Sku) => [available, ava
 
 /** `day` is the first day that isn't on record yet. A change to something that no longer exists does nothing. */
 export function applyChange(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
-  const findOpenConsignment = (id: string) => books.consignments.findLast((it) => it.id === id && !it.closed);
   switch (change.type) {
     case "lots":
-      for (const { sku: name, asin, ...lot } of change.lots) {
-        const sku = books.getOrCreateSku(name);
-        if (asin && !sku.asin) books.setAsin(sku, asin);
-        addEnteredLot(sku, lot, day);
-        books.skusToRecount.add(sku);
-      }
-      return;
+      addEnteredLots(books, change.lots, day);
+      break;
     case "lot removed":
-      for (const sku of books.skus) {
-        const lot = findEnteredLot(sku, change.id);
-        if (!lot) continue;
-        if (!isClaim(lot)) sku.removedLots.push({ ...lot, removedOn: day });
-        sku.lots = sku.lots.filter(({ id }) => id !== change.id);
-        sku.claims = sku.claims.filter(({ id }) => id !== change.id);
-        books.skusToRecount.add(sku);
-      }
-      return;
+      removeEnteredLot(books, change.id, day);
+      break;
     case "listing":
       saveListing(books, change, day);
-      return;
+      break;
     case "prices":
       setPrices(books, change.sku, change.prices, day);
-      return;
+      break;
     case "repricing":
       for (const [i, nameIndex] of change.skus.entries())
         setPrices(books, names[nameIndex]!, { price: change.prices[i]! }, day);
-      return;
-    case "removal": {
-      const sku = books.byName.get(change.sku);
-      if (!sku || !isListed(sku)) return;
-      sku.offer.removed = day;
-      // The units are no longer on offer, but the seller still has them.
-      if (sku.channel === "FBM") sku.available = 0;
-      return;
-    }
-    case "sent": {
-      const items = [...sumUnitsBySku(change.items)].map(([name, units]) => ({
-        sku: books.getOrCreateSku(name),
-        units,
-        received: 0,
-        claim: change.items.find((it) => it.sku === name)?.claim,
-      }));
-      for (const { sku, units } of items) sku.inbound += units;
-      const { id, fees = 0, leaves } = change;
-      addConsignment(books, { id, sent: day, leaves, due: null, closed: false, fees, items });
-      books.owedFees += fees;
-      return;
-    }
-    case "received": {
-      const consignment = findOpenConsignment(change.id);
-      if (!consignment) return;
-      const receivedUnits = sumUnitsBySku(change.items);
-      for (const item of consignment.items) updateReceived(item, receivedUnits.get(item.sku.name) ?? 0, day);
-      if (change.closed) closeConsignment(consignment);
-      return;
-    }
-    case "recalled": {
-      const consignment = findOpenConsignment(change.id);
-      if (!consignment) return;
-      for (const item of consignment.items) {
-        item.sku.inbound -= Math.max(0, item.units - item.received);
-        item.units = item.received;
-        books.skusToRecount.add(item.sku);
-      }
-      books.owedFees -= consignment.fees ?? 0;
-      closeConsignment(consignment);
-      return;
-    }
+      break;
+    case "removal":
+      endListing(books, change.sku, day);
+      break;
+    case "sent":
+      sendConsignment(books, change, day);
+      break;
+    case "received":
+      receiveConsignment(books, change, day);
+      break;
+    case "recalled":
+      recallConsignment(books, change.id);
+      break;
     case "import":
       // Check the lines again. Amazon may have been connected since the upload, and may have provided them already.
       addImportedLines(books, findNewLines(books, change.lines));
@@ -167,27 +125,53 @@ export function applyChange(books: Books, change: Change, day: Day, names: reado
   }
 }
 
+function addEnteredLots(books: Books, lots: readonly (NewLot & { id: string })[], day: Day): void {
+  for (const { sku: name, asin, ...lot } of lots) {
+    const sku = books.getOrCreateSku(name);
+    if (asin && !sku.asin) books.setAsin(sku, asin);
+    addEnteredLot(sku, lot, day);
+    books.skusToRecount.add(sku);
+  }
+}
+
 /** Adds a lot, or replaces the one with the same ID. */
 function addEnteredLot(sku: Sku, lot: Lot, day: Day): void {
-  const hasOtherId = ({ id }: Lot) => id !== lot.id;
-  const previousLot = sku.lots.find((it) => !hasOtherId(it));
-  sku.lots = sku.lots.filter(hasOtherId);
-  sku.claims = sku.claims.filter(hasOtherId);
+  const previousLot = sku.lots.find(({ id }) => id === lot.id);
+  dropLot(sku, lot.id);
+  const enteredOn = previousLot?.enteredOn ?? day;
   if (isClaim(lot)) {
-    sku.claims.push({ ...lot, enteredOn: previousLot?.enteredOn ?? day });
+    sku.claims.push({ ...lot, enteredOn });
     return;
   }
+  const isOfStock = previousLot ? previousLot.isOfStock : isCountOfStock(sku, lot, day);
+  insertLot(sku, { ...lot, enteredOn, ...(isOfStock && { isOfStock }) });
+}
+
+/** Whether a new lot is for the units that Amazon already has, rather than for a purchase. */
+function isCountOfStock(sku: Sku, lot: Lot, day: Day): boolean {
   // Accept tomorrow's date too. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
   const isDatedToday = lot.day === day || lot.day === day + 1;
-  const isOfStock = previousLot
-    ? previousLot.isOfStock
-    : isDatedToday &&
-      sku.channel === "FBA" &&
-      sku.lots.every(isClaim) &&
-      lot.units > sumBy(sku.claims, ({ units }) => units) &&
-      // Accept small differences, because people may enter a count that is a few days old.
-      getUnitCounts(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
-  insertLot(sku, { ...lot, enteredOn: previousLot?.enteredOn ?? day, ...(isOfStock && { isOfStock }) });
+  if (!isDatedToday || sku.channel !== "FBA") return false;
+  const isFirstLot = sku.lots.every(isClaim);
+  const claimedUnits = sumBy(sku.claims, ({ units }) => units);
+  if (!isFirstLot || lot.units <= claimedUnits) return false;
+  // Accept small differences, because people may enter a count that is a few days old.
+  return getUnitCounts(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
+}
+
+function dropLot(sku: Sku, lotId: string): void {
+  sku.lots = sku.lots.filter(({ id }) => id !== lotId);
+  sku.claims = sku.claims.filter(({ id }) => id !== lotId);
+}
+
+function removeEnteredLot(books: Books, lotId: string, day: Day): void {
+  for (const sku of books.skus) {
+    const lot = findEnteredLot(sku, lotId);
+    if (!lot) continue;
+    if (!isClaim(lot)) sku.removedLots.push({ ...lot, removedOn: day });
+    dropLot(sku, lotId);
+    books.skusToRecount.add(sku);
+  }
 }
 
 export function findLot({ skus }: Books, id: string): { sku: Sku; lot: Lot } | undefined {
@@ -196,6 +180,42 @@ export function findLot({ skus }: Books, id: string): { sku: Sku; lot: Lot } | u
     if (lot) return { sku, lot };
   }
   return undefined;
+}
+
+function sendConsignment(books: Books, change: Change & { type: "sent" }, day: Day): void {
+  const { id, fees = 0, leaves } = change;
+  const items = [...sumUnitsBySku(change.items)].map(([name, units]) => ({
+    sku: books.getOrCreateSku(name),
+    units,
+    received: 0,
+    claim: change.items.find((it) => it.sku === name)?.claim,
+  }));
+  for (const { sku, units } of items) sku.inbound += units;
+  addConsignment(books, { id, sent: day, leaves, due: null, closed: false, fees, items });
+  books.owedFees += fees;
+}
+
+const findOpenConsignment = ({ consignments }: Books, id: string) =>
+  consignments.findLast((it) => it.id === id && !it.closed);
+
+function receiveConsignment(books: Books, change: Change & { type: "received" }, day: Day): void {
+  const consignment = findOpenConsignment(books, change.id);
+  if (!consignment) return;
+  const receivedUnits = sumUnitsBySku(change.items);
+  for (const item of consignment.items) updateReceived(item, receivedUnits.get(item.sku.name) ?? 0, day);
+  if (change.closed) closeConsignment(consignment);
+}
+
+function recallConsignment(books: Books, id: string): void {
+  const consignment = findOpenConsignment(books, id);
+  if (!consignment) return;
+  for (const item of consignment.items) {
+    item.sku.inbound -= Math.max(0, item.units - item.received);
+    item.units = item.received;
+    books.skusToRecount.add(item.sku);
+  }
+  books.owedFees -= consignment.fees ?? 0;
+  closeConsignment(consignment);
 }
 
 function sumUnitsBySku(items: UnitsBySku): Map<string, number> {
@@ -243,6 +263,14 @@ function saveListing(books: Books, change: Change & { type: "listing" }, day: Da
   sku.available = quantity;
 }
 
+function endListing(books: Books, name: string, day: Day): void {
+  const sku = books.byName.get(name);
+  if (!sku || !isListed(sku)) return;
+  sku.offer.removed = day;
+  // The units are no longer on offer, but the seller still has them.
+  if (sku.channel === "FBM") sku.available = 0;
+}
+
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {
   const sku = books.byName.get(name);
   if (!sku || !isListed(sku)) return;
@@ -280,38 +308,44 @@ export const findNewDeposits = (books: Books, deposits: readonly Deposit[] = [])
 
 function addImportedLines(books: Books, lines: readonly ImportedLine[]): void {
   for (const [day, dayLines] of Map.groupBy(lines, (line) => line.day)) {
-    const postedLines = dayLines.map(({ key, kind, sku: name, order, units, amount, ...fees }) => {
-      books.importedLineKeys.add(key);
-      const sku = name === null ? null : books.getOrCreateSku(name);
-      if (sku && kind === "sale") {
-        // Only reduce the stock if Amazon's own count doesn't include this sale yet.
-        if (!books.hasAmazon || day > books.lastAmazonDay) sku.available -= Math.min(units, sku.available);
-        sku.reportedSold += units;
-      }
-      // Reserves are imported as "other", so recognize them by their description. Importing them as another kind would
-      // change the keys of lines that were uploaded before.
-      const isReserve = kind === "other" && /\breserve\b/i.test(parseLineKey(key).description ?? "");
-      return {
-        ...createLine(isReserve ? "reserve" : kind, amount, sku?.index ?? NO_SKU),
-        order: order === null ? 0 : getImportedOrderNumber(books, order, day),
-        units,
-        referral: fees.referral ?? 0,
-        fulfilment: fees.fulfilment ?? 0,
-        promotion: fees.promotion ?? 0,
-      };
-    });
-    const previousUpload = books.uploads.get(day);
-    books.uploads.set(day, {
-      lines: postedLines.length + (previousUpload?.lines ?? 0),
-      cash: postedLines.reduce(
-        (sum, it) => sum + it.amount + it.referral + it.fulfilment + it.promotion,
-        previousUpload?.cash ?? 0,
-      ),
-      hasSales: previousUpload?.hasSales || postedLines.some(({ kind }) => kind === "sale"),
-    });
+    const postedLines = dayLines.map((line) => postImportedLine(books, line));
+    addToUpload(books, day, postedLines);
     books.ledger.add(
       day,
       postedLines.sort((a, b) => a.order - b.order),
     );
   }
+}
+
+/** Returns the line for the ledger. Also reduces the stock if the line is a sale. */
+function postImportedLine(books: Books, line: ImportedLine): Line {
+  const { key, day, kind, order, units } = line;
+  books.importedLineKeys.add(key);
+  const sku = line.sku === null ? null : books.getOrCreateSku(line.sku);
+  if (sku && kind === "sale") {
+    // Only reduce the stock if Amazon's own count doesn't include this sale yet.
+    if (!books.hasAmazon || day > books.lastAmazonDay) sku.available -= Math.min(units, sku.available);
+    sku.reportedSold += units;
+  }
+  // Reserves are imported as "other", so recognize them by their description. Importing them as another kind would
+  // change the keys of lines that were uploaded before.
+  const isReserve = kind === "other" && /\breserve\b/i.test(parseLineKey(key).description ?? "");
+  return {
+    ...createLine(isReserve ? "reserve" : kind, line.amount, sku?.index ?? NO_SKU),
+    order: order === null ? 0 : getImportedOrderNumber(books, order, day),
+    units,
+    referral: line.referral ?? 0,
+    fulfilment: line.fulfilment ?? 0,
+    promotion: line.promotion ?? 0,
+  };
+}
+
+/** Adds lines to the totals of what was uploaded for a day. */
+function addToUpload({ uploads }: Books, day: Day, lines: readonly Line[]): void {
+  const previous = uploads.get(day) ?? { lines: 0, cash: 0, hasSales: false };
+  uploads.set(day, {
+    lines: previous.lines + lines.length,
+    cash: previous.cash + sumBy(lines, (it) => it.amount + it.referral + it.fulfilment + it.promotion),
+    hasSales: previous.hasSales || lines.some(({ kind }) => kind === "sale"),
+  });
 }

@@ -33,32 +33,31 @@ export function updateClaims({ skusToRecount, consignments }: Books): void {
   }
 }
 
-function countClaimedUnits(
-  { lots, homeMoves, claims }: Sku,
-  shipmentMoves: readonly Move[],
-): Map<Lot, number> {
+/** Returns all moves of a SKU's units, oldest first. */
+function getMoves({ lots, homeMoves, claims }: Sku, shipmentMoves: readonly Move[]): Move[] {
+  const moves: Move[] = [];
+  for (const { day, units, isDayGuessed, isOfStock } of lots) {
+    // Leave out units that were entered for the stock at Amazon, because they aren't at home.
+    if (isOfStock) continue;
+    // Start a day earlier. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
+    moves.push({ day: isDayGuessed ? 0 : day - 1, units });
+  }
+  moves.push(...homeMoves, ...shipmentMoves);
   const shippedClaims = new Set(shipmentMoves.map(({ claim }) => claim));
-  const moves: Move[] = [
-    ...lots
-      // Leave out units that were entered for the stock at Amazon, because they aren't at home.
-      .filter(({ isOfStock }) => !isOfStock)
-      // Start a day earlier. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
-      .map(({ day, units, isDayGuessed }) => ({ day: isDayGuessed ? 0 : day - 1, units })),
-    ...homeMoves,
-    ...shipmentMoves,
+  for (const claim of claims) {
+    if (shippedClaims.has(claim)) continue;
     // Units offered from home stay there until they're sold. The other claims belong to shipments that haven't left
     // yet.
-    ...claims
-      .filter((claim) => !shippedClaims.has(claim))
-      .map((claim) =>
-        claim.enteredWith === "offer"
-          ? { day: claim.day, units: 0, claim }
-          : { day: Infinity, units: -claim.units, claim },
-      ),
-  ];
+    if (claim.enteredWith === "offer") moves.push({ day: claim.day, units: 0, claim });
+    else moves.push({ day: Infinity, units: -claim.units, claim });
+  }
+  return moves.sort((a, b) => a.day - b.day);
+}
+
+function countClaimedUnits(sku: Sku, shipmentMoves: readonly Move[]): Map<Lot, number> {
   const unitsByClaim = new Map<Lot, number>();
   let unitsAtHome = 0;
-  for (const { units, claim } of moves.sort((a, b) => a.day - b.day)) {
+  for (const { units, claim } of getMoves(sku, shipmentMoves)) {
     if (claim && !unitsByClaim.has(claim)) {
       const missing = Math.max(0, claim.units - unitsAtHome);
       unitsByClaim.set(claim, missing);

@@ -39,11 +39,10 @@ export function addOwnOffers(world: World, workspace: Workspace): World {
     // The world's days are in UTC. The current one may not have started in the marketplace yet, so use the account's
     // current day for it.
     const day = toUtcDay(at) < toUtcDay(workspace.clock.now()) ? toUtcDay(at) : account.today;
-    return skus.flatMap((sku) => {
-      const cents =
-        isIncluded(sku) && sku.marketplace.id === US_MARKETPLACE.id && account.getShownPrice(sku, day);
-      return cents ? { sku, price: cents / 100 } : [];
-    });
+    return skus
+      .filter((sku) => sku.marketplace.id === US_MARKETPLACE.id && isIncluded(sku))
+      .map((sku) => ({ sku, price: account.getShownPrice(sku, day) / 100 }))
+      .filter(({ price }) => price > 0);
   }
   type OwnOffers = ReturnType<typeof findOwnOffers>;
 

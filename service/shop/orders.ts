@@ -133,16 +133,22 @@ export function getOrders(books: Books, from: Day, to: Day): Order[] {
   const first = Math.max(from, FIRST_DAY);
   const last = Math.min(to, books.lastDay);
   // Read all days together if there are imported orders, because those can have lines on several days.
-  const hasImports = books.importedOrderNumbers.size > 0;
-  const orderGroups = hasImports
-    ? [readOrders(books, first, last)]
-    : Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => getOrdersOfDay(books, last - i));
-  books.ledger.forEachLine(first, books.lastDay, (line) => {
-    const order =
-      line.kind === "refund" && orderGroups[hasImports ? 0 : last - getOrderDay(line.order)]?.get(line.order);
+  if (books.importedOrderNumbers.size > 0) {
+    const orders = readOrders(books, first, last);
+    markRefundedOrders(books, first, (number) => orders.get(number));
+    return [...orders.values()];
+  }
+  const ordersByDay: OrdersByNumber[] = [];
+  for (let day = last; day >= first; day--) ordersByDay.push(getOrdersOfDay(books, day));
+  markRefundedOrders(books, first, (number) => ordersByDay[last - getOrderDay(number)]?.get(number));
+  return ordersByDay.flatMap((orders) => [...orders.values()]);
+}
+
+function markRefundedOrders(books: Books, from: Day, findOrder: (number: number) => Order | undefined): void {
+  books.ledger.forEachLine(from, books.lastDay, (line) => {
+    const order = line.kind === "refund" ? findOrder(line.order) : undefined;
     if (order) order.refunded = true;
   });
-  return orderGroups.flatMap((orders) => [...orders.values()]);
 }
 
 export function findOrder(books: Books, id: string): Order | undefined {

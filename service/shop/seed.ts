@@ -71,18 +71,15 @@ export function createSampleSkus(books: Books, workspace: Workspace): void {
   const rng = createRandom(`${books.seed} SKUs`);
   const products = pickProducts(books, rng, count);
   for (let i = 0; i < count - 1; i++) {
-    const story = FIRST_STORIES[i] ?? RECURRING_STORIES.find(([, every]) => i % every === 0)?.[0] ?? null;
+    const story = getStory(i);
     const isFirst = i < FIRST_STORIES.length;
     const { product, monthlySales } = products[i % products.length]!;
     const sku = createListedSku(books, rng, product, story, isFirst);
     const habit = books.habits[sku.index]!;
     habit.rate = Math.min(habit.rate, Math.max(0.04, monthlySales / 30 / 3));
     if (!story && workspace.sample === "europe" && rng.chance(0.15)) sku.marketplace = FRANCE;
-    if (story) STORY_SETUPS[story]?.(sku, habit);
+    if (story) applyStory(sku, habit, story, workspace);
     if (story !== "losing") convertPrices(sku);
-    // Each sale without a buy cost leaves a whole day without a known profit. About one a month is enough to show this.
-    if (workspace.world.size === "large" && story === "no-cost") habit.rate /= 12;
-    if (workspace.world.size === "large" && story === "used-up") habit.rate /= 4;
   }
   books.getOrCreateSku("TRADE-SHOW-SAMPLES", "unlisted").lots.push({
     id: "lot-samples",
@@ -92,6 +89,21 @@ export function createSampleSkus(books: Books, workspace: Workspace): void {
     extra: 0,
     supplier: SUPPLIERS[0].name,
   });
+}
+
+function getStory(skuIndex: number): Story | null {
+  const firstStory = FIRST_STORIES[skuIndex];
+  if (firstStory) return firstStory;
+  const recurringStory = RECURRING_STORIES.find(([, every]) => skuIndex % every === 0);
+  return recurringStory ? recurringStory[0] : null;
+}
+
+function applyStory(sku: ListedSku, habit: Habit, story: Story, { world }: Workspace): void {
+  STORY_SETUPS[story]?.(sku, habit);
+  if (world.size !== "large") return;
+  // Each sale without a buy cost leaves a whole day without a known profit. About one a month is enough to show this.
+  if (story === "no-cost") habit.rate /= 12;
+  if (story === "used-up") habit.rate /= 4;
 }
 
 function convertPrices(sku: ListedSku): void {

@@ -45,15 +45,20 @@ export function getSettlements(books: Books, lastPostedDay: Day): Settlement[] {
   return sumsBySettlement.flatMap((sums, i) => {
     const from = FIRST_DAY + i * SETTLEMENT_DAYS;
     const to = from + SETTLEMENT_DAYS - 1;
-    let { lines } = sums;
-    let payout = calculateFigures(sums).cash;
-    for (let day = from; day <= to; day++) {
-      const upload = books.uploads.get(day);
-      lines -= upload?.lines ?? 0;
-      payout -= upload?.cash ?? 0;
-    }
-    return lines
-      ? { id: String(FIRST_ID + from * IDS_PER_DAY), from, to, paid: to + DAYS_TO_BANK, payout }
-      : [];
+    const uploaded = sumUploads(books, from, to);
+    if (sums.lines === uploaded.lines) return [];
+    const payout = calculateFigures(sums).cash - uploaded.cash;
+    return { id: String(FIRST_ID + from * IDS_PER_DAY), from, to, paid: to + DAYS_TO_BANK, payout };
   });
+}
+
+function sumUploads({ uploads }: Books, from: Day, to: Day): { lines: number; cash: Cents } {
+  const total = { lines: 0, cash: 0 };
+  for (let day = from; day <= to; day++) {
+    const upload = uploads.get(day);
+    if (!upload) continue;
+    total.lines += upload.lines;
+    total.cash += upload.cash;
+  }
+  return total;
 }

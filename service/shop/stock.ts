@@ -33,21 +33,11 @@ export function calculateStock(sku: Sku, soldUnits: number, today: Day): Stock {
   const futureLots = sku.lots.length - lots.length;
   const lot = lots.findLast(isPaid) ?? lots.at(-1) ?? null;
   const remainingLots = getRemainingLots(lots, soldUnits);
-  let surplusUnits = sumBy(remainingLots, ({ units }) => units) - totalUnits;
-  let index = remainingLots.length - 1;
-  for (; index >= 0 && remainingLots[index]!.units <= surplusUnits; index--)
-    surplusUnits -= remainingLots[index]!.units;
-  let remainingUnits = totalUnits;
-  let value = 0;
-  for (; index >= 0 && remainingUnits > 0; index--) {
-    const units = Math.min(remainingUnits, remainingLots[index]!.units);
-    value += units * remainingLots[index]!.landed;
-    remainingUnits -= units;
-  }
+  const { value, uncoveredUnits } = valueUnits(totalUnits, dropSurplusLots(remainingLots, totalUnits));
   return {
     totalUnits,
-    value: lot && value + remainingUnits * lot.landed,
-    estimatedUnits: lot ? remainingUnits : 0,
+    value: lot && value + uncoveredUnits * lot.landed,
+    estimatedUnits: lot ? uncoveredUnits : 0,
     lot,
     remainingLots,
     futureLots,
@@ -62,6 +52,27 @@ function getRemainingLots(lots: readonly Lot[], soldUnits: number): Lot[] {
     remainingUnits -= units;
     return units < lot.units ? { ...lot, units: lot.units - units } : [];
   });
+}
+
+/** Drops the newest lots if the older ones cover all held units. */
+function dropSurplusLots(lots: readonly Lot[], heldUnits: number): Lot[] {
+  let surplusUnits = sumBy(lots, ({ units }) => units) - heldUnits;
+  const arrivedLots = [...lots];
+  while (arrivedLots.length > 0 && arrivedLots.at(-1)!.units <= surplusUnits)
+    surplusUnits -= arrivedLots.pop()!.units;
+  return arrivedLots;
+}
+
+/** Adds up what the units cost, from the newest lot backward. */
+function valueUnits(totalUnits: number, lots: readonly Lot[]): { value: Cents; uncoveredUnits: number } {
+  let uncoveredUnits = totalUnits;
+  let value = 0;
+  for (const lot of lots.toReversed()) {
+    const units = Math.min(uncoveredUnits, lot.units);
+    value += units * lot.landed;
+    uncoveredUnits -= units;
+  }
+  return { value, uncoveredUnits };
 }
 
 /** Groups the available units by the days since they arrived, newest first. */

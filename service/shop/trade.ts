@@ -220,10 +220,7 @@ function addOrder(
     return undefined;
   }
   const isSameOrder =
-    lastSale &&
-    lastSale.sku !== sku &&
-    canShipTogether(lastSale.sku, sku) &&
-    getRandom(SHARED_ORDER) < 0.05;
+    lastSale && lastSale.sku !== sku && canShipTogether(lastSale.sku, sku) && getRandom(SHARED_ORDER) < 0.05;
   const { price } = sku.offer;
   const isFba = sku.channel === "FBA";
   const fees = getAmazonFees(product, price);

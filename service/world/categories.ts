@@ -43,27 +43,35 @@ const createTopNode = ({ id, name, size }: Category): CategoryNode => ({
 export const TOP_CATEGORIES: readonly CategoryNode[] = CATEGORIES.map(createTopNode);
 
 /**
- * A subcategory with several kinds has a child for each kind. A kind with more than 10 variants has a child for each
- * variant.
+ * Adds all lower categories to the tree. A subcategory with several kinds has a child for each kind. A kind with more
+ * than 10 variants has a child for each variant.
  */
-export const CATEGORIZED_KINDS: readonly CategorizedKind[] = CATEGORIES.flatMap((category, i) =>
-  [...Map.groupBy(category.kinds, ({ subcategory }) => subcategory)].flatMap(
-    ([subcategory, kinds], _, all) => {
-      const subcategoryNode = addChild(TOP_CATEGORIES[i]!, subcategory, all.length);
-      return kinds.map((kind): CategorizedKind => {
+function categorizeKinds(): CategorizedKind[] {
+  const categorizedKinds: CategorizedKind[] = [];
+  for (const [i, category] of CATEGORIES.entries()) {
+    const kindsBySubcategory = Map.groupBy(category.kinds, ({ subcategory }) => subcategory);
+    for (const [subcategory, kinds] of kindsBySubcategory) {
+      const subcategoryNode = addChild(TOP_CATEGORIES[i]!, subcategory, kindsBySubcategory.size);
+      for (const kind of kinds) {
         const kindNode =
-          kinds.length > 1
-            ? addChild(subcategoryNode, kind.name.replace(/(?<!s|Coffee|Honey)$/, "s"), kinds.length)
-            : subcategoryNode;
-        const variants = kind.variants.length > 10 ? kind.variants : [];
-        const leaves = new Map(
-          variants.map((variant) => [variant, addChild(kindNode, variant, variants.length)]),
-        );
-        return { category, subcategory, kind, getLeaf: (variant) => leaves.get(variant) ?? kindNode };
-      });
-    },
-  ),
-);
+          kinds.length > 1 ? addChild(subcategoryNode, pluralize(kind.name), kinds.length) : subcategoryNode;
+        categorizedKinds.push({ category, subcategory, kind, getLeaf: addVariants(kindNode, kind) });
+      }
+    }
+  }
+  return categorizedKinds;
+}
+
+const pluralize = (name: string) => name.replace(/(?<!s|Coffee|Honey)$/, "s");
+
+/** Returns a function that finds the category of a variant. */
+function addVariants(kindNode: CategoryNode, { variants }: ProductKind): CategorizedKind["getLeaf"] {
+  if (variants.length <= 10) return () => kindNode;
+  const leaves = new Map(variants.map((variant) => [variant, addChild(kindNode, variant, variants.length)]));
+  return (variant) => leaves.get(variant) ?? kindNode;
+}
+
+export const CATEGORIZED_KINDS: readonly CategorizedKind[] = categorizeKinds();
 
 const listSubtree = (node: CategoryNode): CategoryNode[] => [node, ...node.children.flatMap(listSubtree)];
 

@@ -96,6 +96,13 @@ export function createProducts(
     );
   }
   const products = [...productsByTitle.values()];
+  assignExampleAsins(products);
+  launchRecentProducts(products, firstDay);
+  return products;
+}
+
+/** Gives some products the ASINs that the application uses in its examples. */
+function assignExampleAsins(products: readonly Product[]): void {
   const [bottle] = products
     .filter(
       ({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5 && sellers.length < 20,
@@ -105,11 +112,14 @@ export function createProducts(
   // The placeholder on the compare page also mentions B0SB000002 and B0SB000003, so give two knives these ASINs.
   const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
   for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
+}
+
+/** Spreads the launches of recent products over the last weeks. A few of these products are from a new brand. */
+function launchRecentProducts(products: readonly Product[], firstDay: number): void {
   const recentProducts = products.filter(isRecent);
   for (const product of recentProducts) product.listedAt = (firstDay - 1 - (product.seed % 55)) * DAY;
-  for (const product of recentProducts
-    .filter(({ category }) => category === recentProducts[0]?.category)
-    .slice(0, 4)) {
+  const sameCategory = recentProducts.filter(({ category }) => category === recentProducts[0]?.category);
+  for (const product of sameCategory.slice(0, 4)) {
     Object.assign(product, {
       brand: NEW_BRAND,
       title: product.title.replace(product.brand, NEW_BRAND),
@@ -117,7 +127,6 @@ export function createProducts(
       listedAt: (firstDay - 3 - (product.seed % 9)) * DAY,
     });
   }
-  return products;
 }
 
 /**
