@@ -41,9 +41,9 @@ export function classifySellerInput(entries: readonly string[]): SellerInputKind
 /** Returns the seller ID from a link or an ID. Any other text is returned trimmed. */
 export function sellerIdFromInput(text: string): string {
   const entry = text.trim();
-  const id =
-    (SELLER_PARAMETER.exec(entry) ?? OTHER_SELLER_LINK.exec(entry))?.[1] ?? SELLER_ID.exec(entry)?.[0];
-  return id?.toUpperCase() ?? entry;
+  const linkMatch = SELLER_PARAMETER.exec(entry) ?? OTHER_SELLER_LINK.exec(entry);
+  if (linkMatch) return linkMatch[1]!.toUpperCase();
+  return SELLER_ID.test(entry) ? entry.toUpperCase() : entry;
 }
 
 const LOOKUP_LIMIT = 100;

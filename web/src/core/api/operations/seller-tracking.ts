@@ -88,7 +88,7 @@ export const storefrontFeed = (query: StorefrontFeedQuery = {}) =>
 export const storefrontFeedIds = (query: StorefrontFeedFilter = {}) =>
   apiClient.get<StorefrontFeedIds>("/keepa/competitors/storefront/feed/ids", { query });
 
-export const storefrontDetails = (asins: string[], confirm = false) =>
+export const storefrontDetails = (asins: string[], { confirm }: { confirm: boolean }) =>
   apiClient.post<{ updated: number }>("/keepa/competitors/storefront/details", {
     body: { asins, confirm },
     isFetch: true,

@@ -26,38 +26,41 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
     errorMessage: false,
   });
 
-  function startStep(step: "estimating" | "loading") {
+  /** Returns a function that checks whether the new request is still the latest. */
+  function startRequest() {
     const request = Symbol();
     latestRequest.current = request;
-    setState({ step });
     return () => latestRequest.current === request;
   }
 
-  async function loadOffers(confirm: boolean) {
-    const isCurrent = startStep("loading");
+  async function loadOffers({ confirm }: { confirm: boolean }) {
+    const isLatest = startRequest();
+    setState({ step: "loading" });
     try {
       const response = await offersRequest.runAsync(confirm);
-      if (!isCurrent()) return;
+      if (!isLatest()) return;
       const offers = getLiveNewOffers(response.offers ?? []);
       loadedState.current = { step: "done", offers, note: response.offers_note };
       setState(loadedState.current);
       onOffers?.(offers);
     } catch (error) {
+      if (!isLatest()) return;
       const tokens = keepaTokenEstimate(error);
-      if (isCurrent()) setState(tokens === null ? toErrorState(error) : { step: "confirm", tokens });
+      setState(tokens === null ? toErrorState(error) : { step: "confirm", tokens });
     }
   }
 
   async function start() {
-    if (offersRequest.pending) return loadOffers(false);
-    const isCurrent = startStep("estimating");
+    if (offersRequest.pending) return loadOffers({ confirm: false });
+    const isLatest = startRequest();
+    setState({ step: "estimating" });
     try {
       const { cached, sample, tokens } = await keepaApi.offersEstimate(asin, count);
-      if (!isCurrent()) return;
-      if (cached || sample || tokens === 0) await loadOffers(false);
+      if (!isLatest()) return;
+      if (cached || sample || tokens === 0) await loadOffers({ confirm: false });
       else setState({ step: "confirm", tokens });
     } catch (error) {
-      if (isCurrent()) setState(toErrorState(error));
+      if (isLatest()) setState(toErrorState(error));
     }
   }
 
@@ -75,7 +78,7 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
     state,
     count,
     start,
-    confirm: () => loadOffers(true),
+    confirm: () => loadOffers({ confirm: true }),
     decline: () => setState(loadedState.current ?? { step: "idle" }),
   };
 }

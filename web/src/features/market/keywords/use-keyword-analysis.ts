@@ -36,9 +36,11 @@ export function useKeywordAnalysis() {
   });
   const currentInput = getInput(fields);
 
-  function runAnalysis(input: AnalysisInput, force = false) {
+  function runAnalysis(input: AnalysisInput, { force = false } = {}) {
     const serializedInput = JSON.stringify(input);
-    if (!isComplete(input) || analysis.pending || (!force && serializedInput === lastInput.current)) return;
+    const isRepeated = serializedInput === lastInput.current;
+    if (!isComplete(input) || analysis.pending) return;
+    if (isRepeated && !force) return;
     lastInput.current = serializedInput;
     analysis.run(input);
   }
@@ -60,6 +62,6 @@ export function useKeywordAnalysis() {
     error: analysis.error,
     change,
     analyze: () => runAnalysis(currentInput),
-    analyzeAgain: () => runAnalysis(currentInput, true),
+    analyzeAgain: () => runAnalysis(currentInput, { force: true }),
   };
 }

@@ -13,7 +13,7 @@ export const MISSING_REASONS = {
   score: "Not enough data to score",
 };
 
-export const dollars = (amount: Decimal | null) => formatDollarsOr(amount, "") || null;
+export const formatPrice = (amount: Decimal | null) => formatDollarsOr(amount, "") || null;
 
 /** A rank of 0 means that there is no rank. */
 export const formatRank = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);

@@ -9,7 +9,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { dollars, FigureCell, formatRank, MISSING_REASONS } from "./figures.tsx";
+import { FigureCell, formatPrice, formatRank, MISSING_REASONS } from "./figures.tsx";
 
 const FIGURE_HEADINGS = [
   "Products",
@@ -82,7 +82,7 @@ export function ObservedGroupTable({ title, rows, onOpen, brandLinks = false }: 
               </TableCell>
               <TableCell numeric>{formatInteger(row.products)}</TableCell>
               <TableCell numeric>{formatInteger(row.brands)}</TableCell>
-              <FigureCell value={dollars(row.avg_price)} unknownReason={MISSING_REASONS.price} />
+              <FigureCell value={formatPrice(row.avg_price)} unknownReason={MISSING_REASONS.price} />
               <FigureCell value={row.avg_offers} unknownReason={MISSING_REASONS.offers} />
               <FigureCell value={formatPercent(row.amazon_pct, 0)} unknownReason={MISSING_REASONS.amazon} />
               <FigureCell value={formatRank(row.median_bsr)} unknownReason={MISSING_REASONS.rank} />

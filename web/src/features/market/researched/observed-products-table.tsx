@@ -13,7 +13,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { MutedText } from "#ui/status/muted-text.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { dollars, FigureCell, formatRank, MISSING_REASONS } from "./figures.tsx";
+import { FigureCell, formatPrice, formatRank, MISSING_REASONS } from "./figures.tsx";
 
 const ORIGIN = "amazon_research";
 
@@ -66,7 +66,7 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
           </span>
         </span>
       </TableCell>
-      <FigureCell value={dollars(product.price)} unknownReason="No observed price" />
+      <FigureCell value={formatPrice(product.price)} unknownReason="No observed price" />
       <FigureCell value={product.offers} unknownReason="No observed offer count" />
       <TableCell>{yesNo(product.amazon_present) ?? <PlainUnknownValue why="Not observed" />}</TableCell>
       <FigureCell value={formatRank(product.bsr)} unknownReason="No sales rank observed" />

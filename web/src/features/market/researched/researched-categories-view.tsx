@@ -13,7 +13,7 @@ import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
 import { RetryErrorBoundary } from "#ui/status/retry-error-boundary.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { dollars, formatRank, MISSING_REASONS } from "./figures.tsx";
+import { formatPrice, formatRank, MISSING_REASONS } from "./figures.tsx";
 import { ObservedGroupTable } from "./observed-group-table.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { rollUpRows } from "./roll-up.ts";
@@ -133,7 +133,11 @@ function SummaryPanel({
       <StatGrid cols={3}>
         <EntityStat label="Products observed" value={formatInteger(totals.products || products.length)} />
         <EntityStat label="Brands" value={formatInteger(brands.length)} />
-        <EntityStat label="Average price" value={dollars(totals.avgPrice)} reason={MISSING_REASONS.price} />
+        <EntityStat
+          label="Average price"
+          value={formatPrice(totals.avgPrice)}
+          reason={MISSING_REASONS.price}
+        />
         <EntityStat
           label="Average offers"
           value={totals.avgOffers?.toFixed(1)}

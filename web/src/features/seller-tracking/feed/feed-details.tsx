@@ -13,7 +13,7 @@ function useAutoFeedDetails(staleAsins: readonly string[]) {
   const queryClient = useQueryClient();
   const requestedAsins = useRef(new Set<string>());
   const { run } = useWrite({
-    send: (asins: string[]) => endpoints.storefrontDetails(asins, false),
+    send: (asins: string[]) => endpoints.storefrontDetails(asins, { confirm: false }),
     onSuccess: ({ updated }) => updated !== 0 && refetchQueries(queryClient, [qk.competitorsAll]),
     errorMessage: false,
   });
@@ -28,7 +28,7 @@ const useFetchFeedDetails = () =>
   useWrite({
     // The key prevents a second fetch if the user leaves the page and returns.
     key: ["competitors", "feed-details"],
-    send: (asins: string[]) => endpoints.storefrontDetails(asins, true),
+    send: (asins: string[]) => endpoints.storefrontDetails(asins, { confirm: true }),
     invalidates: [qk.competitorsAll],
     successMessage: ({ updated }) => `Details updated for ${formatCount(updated, "product")}`,
     errorMessage: "Couldn't fetch details",

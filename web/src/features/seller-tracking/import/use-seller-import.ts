@@ -1,6 +1,10 @@
 import { useRef, useState } from "react";
 import { affectedBy, endpoints } from "#core/api/endpoints.ts";
-import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
+import type {
+  SellerImportPreview,
+  SellerImportResult,
+  TrackedSeller,
+} from "#core/api/records/seller-tracking.ts";
 import { useDraftGuard } from "#ui/form/draft-recovery.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -33,6 +37,66 @@ interface ImportInputs {
 }
 
 const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
+
+const usePreviewRequest = () =>
+  useWrite({
+    async send({ text, file }: ImportInputs) {
+      const previews: SellerImportPreview[] = [];
+      if (text.trim()) previews.push(await endpoints.importPreviewText(text));
+      if (file) previews.push(await endpoints.importPreviewFile(file));
+      return mergePreviews(previews);
+    },
+    errorMessage: "Couldn't read the list",
+  });
+
+const useRecheckRequest = () =>
+  useWrite({
+    async send(rows: ReviewRow[]) {
+      const previews: SellerImportPreview[] = [];
+      for (let start = 0; start < rows.length; start += MAX_IMPORT_ENTRIES) {
+        const batch = rows.slice(start, start + MAX_IMPORT_ENTRIES);
+        previews.push(await endpoints.importPreviewText(toImportText(batch)));
+      }
+      return restoreEdits(mergePreviews(previews), rows);
+    },
+    errorMessage: "Couldn't check the rows",
+  });
+
+interface ImportRequestOptions {
+  rows: ReviewRow[];
+  rowsToImport: ReviewRow[];
+  inputs: ImportInputs;
+  prefs: ReturnType<typeof useChangedPrefs>;
+  getTrackedSellers(): TrackedSeller[] | undefined;
+}
+
+const useImportRequest = ({ rows, rowsToImport, inputs, prefs, getTrackedSellers }: ImportRequestOptions) =>
+  useWrite({
+    async send(): Promise<ImportOutcome> {
+      const result = await endpoints.importSellers({
+        rows: rowsToImport.map(({ input, name, tags, notes }) => ({
+          input,
+          name: name ?? null,
+          tags: tags ?? [],
+          notes: notes ?? null,
+        })),
+        known_asin: false,
+        storefront: true,
+        tags: splitImportTags(inputs.tags),
+        prefs: prefs.changedKeys.size > 0 ? prefs.edits : null,
+        update_existing: inputs.updatesExisting,
+      });
+      return {
+        result,
+        alreadyTracked: alreadyTrackedRows(rows, result, getTrackedSellers()),
+        isUpdated: inputs.updatesExisting,
+      };
+    },
+    invalidates: affectedBy.trackedSeller,
+    successMessage: ({ result, alreadyTracked, isUpdated }) =>
+      trackingResultText(result.created, alreadyTracked.length, isUpdated),
+    errorMessage: createErrorMessage("Import failed"),
+  });
 
 /**
  * Manages the three steps of an import: the list, its review and the result. `onRestored` is called if an unfinished
@@ -70,54 +134,9 @@ export function useSellerImport(isOpen: boolean, onRestored: () => void) {
     setReview(undefined);
   }
 
-  const previewRequest = useWrite({
-    async send({ text, file }: ImportInputs) {
-      const previews: SellerImportPreview[] = [];
-      if (text.trim()) previews.push(await endpoints.importPreviewText(text));
-      if (file) previews.push(await endpoints.importPreviewFile(file));
-      return mergePreviews(previews);
-    },
-    errorMessage: "Couldn't read the list",
-  });
-
-  const recheckRequest = useWrite({
-    async send(sentRows: ReviewRow[]) {
-      const previews: SellerImportPreview[] = [];
-      for (let start = 0; start < sentRows.length; start += MAX_IMPORT_ENTRIES) {
-        const batch = sentRows.slice(start, start + MAX_IMPORT_ENTRIES);
-        previews.push(await endpoints.importPreviewText(toImportText(batch)));
-      }
-      return restoreEdits(mergePreviews(previews), sentRows);
-    },
-    errorMessage: "Couldn't check the rows",
-  });
-
-  const importRequest = useWrite({
-    async send(): Promise<ImportOutcome> {
-      const result = await endpoints.importSellers({
-        rows: rowsToImport.map(({ input, name, tags, notes }) => ({
-          input,
-          name: name ?? null,
-          tags: tags ?? [],
-          notes: notes ?? null,
-        })),
-        known_asin: false,
-        storefront: true,
-        tags: splitImportTags(inputs.tags),
-        prefs: prefs.changedKeys.size > 0 ? prefs.edits : null,
-        update_existing: updatesExisting,
-      });
-      return {
-        result,
-        alreadyTracked: alreadyTrackedRows(rows, result, getTrackedSellers()),
-        isUpdated: updatesExisting,
-      };
-    },
-    invalidates: affectedBy.trackedSeller,
-    successMessage: ({ result, alreadyTracked, isUpdated }) =>
-      trackingResultText(result.created, alreadyTracked.length, isUpdated),
-    errorMessage: createErrorMessage("Import failed"),
-  });
+  const previewRequest = usePreviewRequest();
+  const recheckRequest = useRecheckRequest();
+  const importRequest = useImportRequest({ rows, rowsToImport, inputs, prefs, getTrackedSellers });
 
   const updateRows = (update: (rows: ReviewRow[]) => ReviewRow[]) =>
     setReview((current) => current && { ...current, rows: update(current.rows) });

@@ -33,6 +33,11 @@ const NEEDS_IN_APP = "Desktop pop-ups need in-app notifications. Turn those on f
 const NEEDS_PRICE_CHECKS = "No alerts while “Products price-checked per check” is 0.";
 const NOTE_STYLE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 
+function getSwitchWarning(key: SwitchRow[0], prefs: StorefrontPrefs): string | undefined {
+  if (key === "desktop" && !prefs.in_app) return NEEDS_IN_APP;
+  if (key === "alert_price" && prefs.alert_price && !prefs.price_watch_limit) return NEEDS_PRICE_CHECKS;
+}
+
 export function StorefrontPrefsForm({
   value,
   onChange,
@@ -67,16 +72,14 @@ export function StorefrontPrefsForm({
 
   const renderSwitches = (rows: readonly SwitchRow[]) =>
     rows.map(([key, label, hint]) => {
-      const isLocked = key === "desktop" && !value.in_app;
-      const hasNoEffect = key === "alert_price" && value.alert_price && !value.price_watch_limit;
-      const warning = isLocked ? NEEDS_IN_APP : hasNoEffect ? NEEDS_PRICE_CHECKS : undefined;
+      const warning = getSwitchWarning(key, value);
       return (
         <PrefRow key={key} label={renderLabel(key, label)} hint={[hint, warning].filter(Boolean).join(" ")}>
           <Switch
             aria-label={label}
             aria-description={warning}
             checked={value[key]}
-            disabled={disabled || isLocked}
+            disabled={disabled || warning === NEEDS_IN_APP}
             onCheckedChange={(on) => onChange(key, on)}
           />
         </PrefRow>

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { affectedBy, endpoints } from "#core/api/endpoints.ts";
-import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import type { TrackedSeller, TrackedSellerChanges } from "#core/api/records/seller-tracking.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -51,32 +51,33 @@ function WatchSwitch({ seller }: SellerProps) {
   );
 }
 
+const fetchSeller = async (id: string) => (await endpoints.trackedSeller(id)).seller;
+
+/** Saves the edited fields. If the tags were edited, colleagues' changes to the other tags are kept. */
+function saveSellerEdit(id: string, patch: TrackedSellerChanges, originalTags: string[]) {
+  if (!patch.tags) return endpoints.updateTrackedSeller(id, patch);
+  return sendEdit(
+    id,
+    { edited: { tags: patch.tags }, original: { tags: originalTags } },
+    async () => ({ tags: (await fetchSeller(id)).tags ?? [] }),
+    ({ tags }) => endpoints.updateTrackedSeller(id, { ...patch, tags }),
+  );
+}
+
 function useTrackedSellerEdit(seller: TrackedSeller) {
   const { id } = seller;
-  const fetchSeller = async () => (await endpoints.trackedSeller(id)).seller;
   const form: FormHandle<z.infer<typeof schema>> = useForm({
     unsavedName: "your notes on this seller",
     recordId: id,
     schema,
     defaults: toFormValues(seller),
-    send(values, uneditedValues) {
-      const patch = sellerEditPatch(values, uneditedValues);
-      const editedTags = patch.tags;
-      return notesConflict.send(
+    send: (values, uneditedValues) =>
+      notesConflict.send(
         values,
         uneditedValues,
-        async () => (await fetchSeller()).notes,
-        () =>
-          editedTags
-            ? sendEdit(
-                id,
-                { edited: { tags: editedTags }, original: { tags: splitTags(uneditedValues.tags) } },
-                async () => ({ tags: (await fetchSeller()).tags ?? [] }),
-                (tags) => endpoints.updateTrackedSeller(id, { ...patch, ...tags }),
-              )
-            : endpoints.updateTrackedSeller(id, patch),
-      );
-    },
+        async () => (await fetchSeller(id)).notes,
+        () => saveSellerEdit(id, sellerEditPatch(values, uneditedValues), splitTags(uneditedValues.tags)),
+      ),
     invalidates: affectedBy.trackedSeller,
     successMessage: "Saved",
     errorMessage: "Couldn't save",

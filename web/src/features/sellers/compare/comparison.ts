@@ -84,8 +84,9 @@ export const getVisibleGroups = (sellers: readonly ComparedSeller[]) =>
 export function highestValueSellers(row: CompareRow, sellers: readonly ComparedSeller[]): Set<number> {
   const figures = sellers.map((seller) => row.getFigure?.(seller));
   const knownFigures = new Set(figures.filter((figure) => typeof figure === "number"));
+  const indexes = new Set<number>();
+  if (knownFigures.size < 2) return indexes;
   const highest = Math.max(...knownFigures);
-  return new Set(
-    knownFigures.size < 2 ? [] : figures.flatMap((figure, index) => (figure === highest ? index : [])),
-  );
+  for (const [index, figure] of figures.entries()) if (figure === highest) indexes.add(index);
+  return indexes;
 }
