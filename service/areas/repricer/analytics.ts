@@ -13,6 +13,7 @@ import { formatCurrency } from "#shared/format.ts";
 import { getRepricedListings, getStockStatus, type Listing, wasInStock } from "./listings.ts";
 import {
   createPriceLookup,
+  type Decision,
   getChangePercent,
   getDailyTotals,
   getDecisions,
@@ -39,18 +40,17 @@ const createActivityTally = () => ({
 });
 type ActivityTally = ReturnType<typeof createActivityTally>;
 
-/**
- * Adds a listing's decisions and its days with the Buy Box to the tallies that `getTallies` returns for each day.
- * Returns the period's decisions that are still in the log.
- */
-function countActivity(
+/** Returns the tallies that a day of the listing counts towards. */
+type GetTallies = (day: Day) => ActivityTally[];
+
+/** Counts the decisions, and the daily totals of those that the log has dropped. */
+function countDecisions(
   listing: Listing,
+  decisions: readonly Decision[],
   [from, to]: [Day, Day],
-  now: number,
-  getTallies: (day: Day) => ActivityTally[],
-) {
-  const { getDayAt, endOf } = getCalendar(listing.workspace);
-  const decisions = getDecisions(listing).filter(({ at }) => getDayAt(at) >= from && getDayAt(at) <= to);
+  getTallies: GetTallies,
+): void {
+  const { getDayAt } = getCalendar(listing.workspace);
   for (const decision of decisions)
     for (const tally of getTallies(getDayAt(decision.at))) {
       tally.decisions++;
@@ -64,13 +64,20 @@ function countActivity(
       tally.updates += dailyTotal.updates;
       tally.changePct += dailyTotal.changePct;
     }
-  if (!hasKnownOffers(listing)) return decisions;
+}
+
+function countBuyBoxDays(
+  listing: Listing,
+  [from, to]: [Day, Day],
+  now: number,
+  getTallies: GetTallies,
+): void {
+  if (!hasKnownOffers(listing)) return;
+  const { getDayAt, endOf } = getCalendar(listing.workspace);
   const getPriceAt = createPriceLookup(listing);
-  for (
-    let day = Math.max(from, getDayAt(listing.settings.addedAt));
-    day <= Math.min(to, getDayAt(now));
-    day++
-  ) {
+  const firstDay = Math.max(from, getDayAt(listing.settings.addedAt));
+  const lastDay = Math.min(to, getDayAt(now));
+  for (let day = firstDay; day <= lastDay; day++) {
     // Skip days without stock, because the listing couldn't have the Buy Box at any price.
     if (!wasInStock(listing, day)) continue;
     // Compare prices at the end of the marketplace's day. Market data uses UTC days, so look up the UTC day at that
@@ -82,7 +89,6 @@ function countActivity(
       if (hasBuyBox) tally.buyBoxDays++;
     }
   }
-  return decisions;
 }
 
 function toResults(sums: Sums, { updates, observedDays, buyBoxDays }: ActivityTally) {
@@ -100,9 +106,106 @@ function toResults(sums: Sums, { updates, observedDays, buyBoxDays }: ActivityTa
   };
 }
 
+function toDayRecord(day: Day, sums: Sums, activity: ActivityTally): RepricerAnalytics["series"][number] {
+  const { revenue, net_profit, price_updates, buy_box_pct } = toResults(sums, activity);
+  const { decisions, changePct, updates } = activity;
+  return {
+    day: formatDay(day),
+    revenue,
+    profit: net_profit,
+    price_updates,
+    decisions,
+    buy_box_pct,
+    avg_price_change_pct: getPercent(changePct / 100, updates),
+  };
+}
+
+interface ListingResults {
+  listing: Listing;
+  activity: ActivityTally;
+  /** The period's decisions that are still in the log. */
+  decisions: Decision[];
+  sums: Sums;
+}
+
+function toProductRecord({ listing, sums, activity }: ListingResults): RepricerAnalytics["products"][number] {
+  const { settings, title, itemId, currency } = listing;
+  return {
+    ...toResults(sums, activity),
+    settings_id: settings.id,
+    title,
+    sku: settings.sku,
+    asin: itemId,
+    currency,
+    refunds: centsToAmount(-sums.refunds),
+  };
+}
+
+/** Returns the latest price changes, newest first. */
+function getRecentActivity(results: readonly ListingResults[]): RepricerAnalytics["activity"] {
+  const priceChanges = results.flatMap(({ listing, decisions }) =>
+    decisions.filter(({ price }) => price !== null).map((decision) => ({ decision, listing })),
+  );
+  return sortBy(priceChanges, ({ decision }) => decision.at, "desc")
+    .slice(0, 50)
+    .map(({ decision, listing: { settings, currency } }) => ({
+      ...toDecisionRecord(decision),
+      at: toIsoString(decision.at),
+      sku: settings.sku,
+      currency,
+    }));
+}
+
+function getNotes({
+  isBaseline,
+  otherRevenue,
+  otherAmounts,
+  storage,
+  soldCount,
+  hasWalmartListings,
+  currency,
+}: {
+  /** Whether no listing has been repriced yet. */
+  isBaseline: boolean;
+  /** The revenue of SKUs that the figures leave out. */
+  otherRevenue: Cents;
+  /** The part of the profit that is neither revenue nor fees. */
+  otherAmounts: Cents;
+  storage: Cents;
+  soldCount: number;
+  hasWalmartListings: boolean;
+  currency: string;
+}): string[] {
+  const formatMoney = (cents: Cents) => formatCurrency(cents / 100, currency);
+  const notes: string[] = [];
+  if (isBaseline)
+    notes.push(
+      "No SKU has been repriced yet, so these figures cover every SKU in the repricer, as a baseline.",
+    );
+  if (otherRevenue > 0)
+    notes.push(`Other SKUs sold for another ${formatMoney(otherRevenue)}, which Profit Analytics includes.`);
+  if (otherAmounts !== 0)
+    notes.push(
+      `Estimated profit also includes refunds, promotions, advertising, FBM postage and reimbursements, in total ${formatMoney(otherAmounts)}.`,
+    );
+  notes.push("Estimated profit doesn't include charges that don't belong to a SKU.");
+  if (storage !== 0) notes.push("A month's storage fees count on the day that Amazon bills them.");
+  if (soldCount > MAX_PRODUCTS)
+    notes.push(
+      `Products lists the ${MAX_PRODUCTS} SKUs with the most revenue. The results include all ${soldCount.toLocaleString("en-US")}.`,
+    );
+  notes.push("The Buy Box share only counts days in stock.");
+  if (hasWalmartListings)
+    notes.push(
+      "Walmart sales aren't stored, so Walmart listings only count in the Buy Box share and the activity.",
+    );
+  return notes;
+}
+
 export function getAnalytics({ workspace, parseQuery, now }: Context): RepricerAnalytics {
   const filters = parseQuery(analyticsQuery);
   const account = getAccount(workspace);
+  const { getDayAt } = account.calendar;
   const { from, to } = resolveSpan(filters, account.today, "query", MAX_PERIOD);
   const matchingListings = getRepricedListings(workspace).filter(
     ({ settings, marketplaceId }) =>
@@ -120,33 +223,22 @@ export function getAnalytics({ workspace, parseQuery, now }: Context): RepricerA
   const sumsBySku = account.groupSums(from, to, (sku) => sku);
   const totalActivity = createActivityTally();
   const dailyActivity = dailySums.map(createActivityTally);
-  const listingRows = listings.map((listing) => {
+  const results = listings.map((listing): ListingResults => {
     const activity = createActivityTally();
-    const decisions = countActivity(listing, [from, to], now, (day) => [
-      totalActivity,
-      activity,
-      dailyActivity[day - from]!,
-    ]);
-    return {
-      listing,
-      activity,
-      decisions,
-      sums: (listing.amazonSku && sumsBySku.get(listing.amazonSku)) ?? addSums([]),
-    };
+    const getTallies = (day: Day) => [totalActivity, activity, dailyActivity[day - from]!];
+    const decisions = getDecisions(listing).filter(({ at }) => getDayAt(at) >= from && getDayAt(at) <= to);
+    countDecisions(listing, decisions, [from, to], getTallies);
+    countBuyBoxDays(listing, [from, to], now, getTallies);
+    const sums = (listing.amazonSku && sumsBySku.get(listing.amazonSku)) ?? addSums([]);
+    return { listing, activity, decisions, sums };
   });
-  const soldRows = sortBy(
-    listingRows.filter(({ sums }) => sums.units > 0),
+  const soldProducts = sortBy(
+    results.filter(({ sums }) => sums.units > 0),
     ({ sums }) => sums.revenue,
     "desc",
   );
-  const priceChanges = listingRows.flatMap(({ listing, decisions }) =>
-    decisions.flatMap((decision) => (decision.price === null ? [] : { decision, listing })),
-  );
   const sums = addSums(dailySums);
   const { revenue, fees, posted, marginPct } = calculateFigures(sums);
-  const otherAmounts = posted - revenue - fees;
-  const formatMoney = (cents: Cents) => formatCurrency(cents / 100, workspace.marketplace.currency);
-  const otherRevenue = account.getTotal(from, to).revenue - revenue;
   const listingsByStock = Object.entries(Object.groupBy(listings, getStockStatus));
 
   return {
@@ -155,58 +247,22 @@ export function getAnalytics({ workspace, parseQuery, now }: Context): RepricerA
     posted_through: formatDay(account.lastPostedDay),
     totals: {
       ...toResults(sums, totalActivity),
-      skus_missing_cost: soldRows.filter((row) => row.sums.unitsWithoutCost > 0).length,
+      skus_missing_cost: soldProducts.filter((it) => it.sums.unitsWithoutCost > 0).length,
       decisions: totalActivity.decisions,
       margin_pct: marginPct,
     },
-    series: dailyActivity.map((activity, i) => {
-      const { revenue, net_profit, price_updates, buy_box_pct } = toResults(dailySums[i]!, activity);
-      const { decisions, changePct, updates } = activity;
-      return {
-        day: formatDay(from + i),
-        revenue,
-        profit: net_profit,
-        price_updates,
-        decisions,
-        buy_box_pct,
-        avg_price_change_pct: getPercent(changePct / 100, updates),
-      };
-    }),
-    products: soldRows
-      .slice(0, MAX_PRODUCTS)
-      .map(({ listing: { settings, title, itemId, currency }, sums, activity }) => ({
-        ...toResults(sums, activity),
-        settings_id: settings.id,
-        title,
-        sku: settings.sku,
-        asin: itemId,
-        currency,
-        refunds: centsToAmount(-sums.refunds),
-      })),
-    activity: sortBy(priceChanges, ({ decision }) => decision.at, "desc")
-      .slice(0, 50)
-      .map(({ decision, listing: { settings, currency } }) => ({
-        ...toDecisionRecord(decision),
-        at: toIsoString(decision.at),
-        sku: settings.sku,
-        currency,
-      })),
+    series: dailyActivity.map((activity, i) => toDayRecord(from + i, dailySums[i]!, activity)),
+    products: soldProducts.slice(0, MAX_PRODUCTS).map(toProductRecord),
+    activity: getRecentActivity(results),
     inventory: Object.fromEntries(listingsByStock.map(([status, group]) => [status, group.length])),
-    notes: [
-      repricedListings.length === 0 &&
-        matchingListings.length > 0 &&
-        "No SKU has been repriced yet, so these figures cover every SKU in the repricer, as a baseline.",
-      otherRevenue > 0 &&
-        `Other SKUs sold for another ${formatMoney(otherRevenue)}, which Profit Analytics includes.`,
-      otherAmounts !== 0 &&
-        `Estimated profit also includes refunds, promotions, advertising, FBM postage and reimbursements, in total ${formatMoney(otherAmounts)}.`,
-      "Estimated profit doesn't include charges that don't belong to a SKU.",
-      sums.storage !== 0 && "A month's storage fees count on the day that Amazon bills them.",
-      soldRows.length > MAX_PRODUCTS &&
-        `Products lists the ${MAX_PRODUCTS} SKUs with the most revenue. The results include all ${soldRows.length.toLocaleString("en-US")}.`,
-      "The Buy Box share only counts days in stock.",
-      listings.some(({ amazonSku }) => !amazonSku) &&
-        "Walmart sales aren't stored, so Walmart listings only count in the Buy Box share and the activity.",
-    ].filter((note) => note !== false),
+    notes: getNotes({
+      isBaseline: repricedListings.length === 0 && matchingListings.length > 0,
+      otherRevenue: account.getTotal(from, to).revenue - revenue,
+      otherAmounts: posted - revenue - fees,
+      storage: sums.storage,
+      soldCount: soldProducts.length,
+      hasWalmartListings: listings.some(({ amazonSku }) => !amazonSku),
+      currency: workspace.marketplace.currency,
+    }),
   };
 }

@@ -24,7 +24,7 @@ import {
 } from "./pricing/decisions.ts";
 import { findAmazonObstacle } from "./pricing/diagnostics.ts";
 import { getCautiousEconomics, getLimits, getLoss } from "./pricing/limits.ts";
-import { getLatestDecision, logDecision, wasApplied } from "./pricing/log.ts";
+import { type Decision, getLatestDecision, logDecision, wasApplied } from "./pricing/log.ts";
 import { getObservedTime } from "./pricing/market.ts";
 import { findAmazonSettings, hasSeededListings } from "./settings.ts";
 
@@ -123,29 +123,8 @@ const isRepriced = (listing: Listing) =>
   listing.settings.fixed !== null ||
   getUsualPrice(listing) !== listing.prices.price;
 
-/**
- * Decides on a listing's price, and sends the price if it changes. Doesn't log a decision that repeats the latest one.
- */
-function reprice(listing: Listing, at: number): void {
-  if (!isRepriced(listing)) return;
-  const latestDecision = getLatestDecision(listing);
-  let decision = createDecision(listing, listing.settings.priority ? "hyperdrive" : "event", at);
-  adoptCurrentPrice(listing, decision);
-  if (decision.price === null) {
-    const previousPrice = latestDecision?.price ?? latestDecision?.from;
-    if (decision.from !== previousPrice || decision.reason !== latestDecision?.reason)
-      logDecision(listing, decision);
-    return;
-  }
-  if (
-    latestDecision &&
-    !wasApplied(latestDecision) &&
-    decision.price === latestDecision.price &&
-    decision.from === latestDecision.from
-  ) {
-    if (latestDecision.status === "failed") return;
-    decision = Object.assign(latestDecision, { status: decision.status, error: null });
-  } else logDecision(listing, decision);
+/** Sends a decision's price. If that isn't possible now, the decision stays pending. */
+function trySubmit(listing: Listing, decision: Decision, at: number): void {
   try {
     requireMarketplaceConnection(listing);
     submit(listing, decision, at);
@@ -154,6 +133,34 @@ function reprice(listing: Listing, at: number): void {
     const reason = listing.amazonSku && findAmazonObstacle(listing.workspace);
     logDecision(listing, Object.assign(decision, { status: "pending", error: reason }));
   }
+}
+
+/**
+ * Decides on a listing's price, and sends the price if it changes. Doesn't log a decision that repeats the latest one.
+ */
+function reprice(listing: Listing, at: number): void {
+  if (!isRepriced(listing)) return;
+  const latestDecision = getLatestDecision(listing);
+  const decision = createDecision(listing, listing.settings.priority ? "hyperdrive" : "event", at);
+  adoptCurrentPrice(listing, decision);
+  if (decision.price === null) {
+    const latestPrice = latestDecision?.price ?? latestDecision?.from;
+    const repeatsLatest = decision.from === latestPrice && decision.reason === latestDecision?.reason;
+    if (!repeatsLatest) logDecision(listing, decision);
+    return;
+  }
+  const isRetry =
+    latestDecision &&
+    !wasApplied(latestDecision) &&
+    decision.price === latestDecision.price &&
+    decision.from === latestDecision.from;
+  if (!isRetry) {
+    trySubmit(listing, logDecision(listing, decision), at);
+    return;
+  }
+  // Don't send a price again that Amazon has refused.
+  if (latestDecision.status === "failed") return;
+  trySubmit(listing, Object.assign(latestDecision, { status: decision.status, error: null }), at);
 }
 
 const scheduleTick: ReturnType<typeof defineTask<void>> = defineTask(

@@ -18,6 +18,7 @@ import { centsToAmount } from "#service/shop/money.ts";
 import { findRowConflict } from "#service/shop/sku-owner.ts";
 import {
   applyChanges,
+  clearFixedPrice,
   costCentsSchema,
   findObjection,
   getDifferences,
@@ -25,7 +26,6 @@ import {
   type ListingChanges,
   noteSchema,
   priceCentsSchema,
-  setFixedPrice,
 } from "./changes.ts";
 import {
   createCurrencyLookup,
@@ -82,8 +82,7 @@ function applyBulkEdit({ workspace, parseBody, now, addAuditDetails }: Context):
       const error = listing ? findObjection(listing, changes) : NO_SUCH_LISTING;
       if (listing && !error) {
         applyChanges(listing, changes, now);
-        if (request.action === "enable" && listing.settings.fixed)
-          setFixedPrice(listing, null, now, "manual");
+        if (request.action === "enable" && listing.settings.fixed) clearFixedPrice(listing, now);
       }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),

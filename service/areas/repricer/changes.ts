@@ -8,6 +8,7 @@ import { buildListing, getAssignedStrategy, type Listing, setPrices } from "./li
 import { getOptimiserUsage, getPriorityUsage } from "./plan.ts";
 import { recalculatePrice } from "./pricing/decisions.ts";
 import { getEconomics, getLimits, getLoss } from "./pricing/limits.ts";
+import type { Decision } from "./pricing/log.ts";
 import { formatPrice } from "./pricing/targets.ts";
 import { type FixedPrice, getAllSettings, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
@@ -101,10 +102,7 @@ export function getWarnings(listing: Listing, requested: ListingChanges): string
 
 const PRICE_NEUTRAL_FIELDS = ["notes", "priority", "enabled"];
 
-/**
- * Saves changes that `findObjection` has allowed, and recalculates the price if they can affect it. Returns the values
- * that changed.
- */
+/** Saves allowed changes, and recalculates the price if they can affect it. Returns the values that changed. */
 export function applyChanges(
   listing: Listing,
   requested: ListingChanges,
@@ -136,17 +134,25 @@ const scheduleFixedPriceEnd = defineTask("repricer.end-fixed-price", (workspace,
 });
 
 /**
- * Sets a fixed price, which overrides the strategy. If `fixed` is null, removes the current fixed price. At `until`,
- * the earlier price returns, even if it was a fixed price without an end.
+ * Sets a fixed price, which overrides the strategy. At `until`, the earlier price returns, even if it was a fixed price
+ * without an end.
  */
-export function setFixedPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
+export function setFixedPrice(listing: Listing, fixed: FixedPrice, at: number, trigger: string): Decision {
   const { workspace, settings } = listing;
-  const until = fixed?.until;
-  const previousFixed = settings.fixed?.until === null ? settings.fixed : settings.displaced;
-  settings.displaced = until ? previousFixed : null;
+  const openEndedPrice = settings.fixed?.until === null ? settings.fixed : settings.displaced;
+  settings.displaced = fixed.until ? openEndedPrice : null;
   settings.fixed = fixed;
-  if (until) scheduleFixedPriceEnd(workspace, until, settings.id);
+  if (fixed.until) scheduleFixedPriceEnd(workspace, fixed.until, settings.id);
   const decision = recalculatePrice(listing, trigger, at);
+  repriceSoon(listing, at);
+  return decision;
+}
+
+/** Removes the fixed price, so that the strategy sets the price again. */
+export function clearFixedPrice(listing: Listing, at: number): Decision {
+  listing.settings.displaced = null;
+  listing.settings.fixed = null;
+  const decision = recalculatePrice(listing, "manual", at);
   repriceSoon(listing, at);
   return decision;
 }

@@ -102,46 +102,59 @@ interface CheckedRow {
   isLatest?: boolean;
 }
 
-function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
-  const listingBySku = new Map(getRepricedListings(workspace).map((it) => [it.settings.sku, it]));
-  const checkedRows = rows.map(({ line, originalValues, values, error: readError }) => {
-    const { sku = "" } = originalValues;
-    const row: CheckedRow = {
-      line,
-      cells: { ...originalValues },
-      listing: listingBySku.get(sku),
-      changes: {},
-    };
-    if (!values) {
-      row.problem = createProblem(row, "unreadable", readError);
-      return row;
-    }
-    const addProblem = (code: string, error: string) => {
-      row.problem ??= createProblem(row, code, error);
-    };
-    row.cells.date = values.date;
-    if (values.date && !/^\d{4}-/.test(values.date))
-      addProblem("not_a_date", `“${values.date}” is not a date. Write it as YYYY-MM-DD.`);
-    if (!sku) addProblem("no_sku", "The SKU is missing.");
-    const conflict = findRowConflict(workspace, sku, originalValues.asin);
-    if (conflict) addProblem("other_product", conflict);
-    for (const [field, name, schema] of AMOUNT_FIELDS) {
-      if (!values[field]) continue;
-      const { data } = schema.safeParse(values[field]);
-      if (data === undefined) addProblem("not_an_amount", `“${originalValues[field]}” is not an amount.`);
-      else [row.changes[name], row.cells[field]] = [data, centsToAmount(data)];
-    }
-    const reason = row.listing && findObjection(row.listing, row.changes);
-    if (reason) addProblem("min_above_max", reason);
+function checkRow(
+  workspace: Workspace,
+  { line, originalValues, values, error: readError }: CostFile["rows"][number],
+  listing: Listing | undefined,
+): CheckedRow {
+  const row: CheckedRow = { line, cells: { ...originalValues }, listing, changes: {} };
+  if (!values) {
+    row.problem = createProblem(row, "unreadable", readError);
     return row;
-  });
+  }
+  /** Only keeps the row's first problem. */
+  const addProblem = (code: string, error: string) => {
+    row.problem ??= createProblem(row, code, error);
+  };
+  const { sku = "" } = originalValues;
+  row.cells.date = values.date;
+  if (values.date && !/^\d{4}-/.test(values.date))
+    addProblem("not_a_date", `“${values.date}” is not a date. Write it as YYYY-MM-DD.`);
+  if (!sku) addProblem("no_sku", "The SKU is missing.");
+  const conflict = findRowConflict(workspace, sku, originalValues.asin);
+  if (conflict) addProblem("other_product", conflict);
+  for (const [field, name, schema] of AMOUNT_FIELDS) {
+    if (!values[field]) continue;
+    const { data: cents } = schema.safeParse(values[field]);
+    if (cents === undefined) {
+      addProblem("not_an_amount", `“${originalValues[field]}” is not an amount.`);
+      continue;
+    }
+    row.changes[name] = cents;
+    row.cells[field] = centsToAmount(cents);
+  }
+  const objection = listing && findObjection(listing, row.changes);
+  if (objection) addProblem("min_above_max", objection);
+  return row;
+}
+
+/** Marks each listing's row with the latest date. If several rows have that date, the last one counts. */
+function markLatestRows(rows: readonly CheckedRow[]): void {
   const latestRowByListing = new Map<Listing, CheckedRow>();
-  for (const row of checkedRows) {
-    const previous = row.listing && latestRowByListing.get(row.listing);
-    if (row.listing && (row.cells.date ?? "") >= (previous?.cells.date ?? ""))
-      latestRowByListing.set(row.listing, row);
+  for (const row of rows) {
+    if (!row.listing) continue;
+    const latestDate = latestRowByListing.get(row.listing)?.cells.date ?? "";
+    if ((row.cells.date ?? "") >= latestDate) latestRowByListing.set(row.listing, row);
   }
   for (const row of latestRowByListing.values()) row.isLatest = true;
+}
+
+function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
+  const listingBySku = new Map(getRepricedListings(workspace).map((it) => [it.settings.sku, it]));
+  const checkedRows = rows.map((row) =>
+    checkRow(workspace, row, listingBySku.get(row.originalValues.sku ?? "")),
+  );
+  markLatestRows(checkedRows);
   return checkedRows;
 }
 
@@ -177,9 +190,13 @@ const importCostsJob = defineJob(
     const errors = getProblems(rows);
     const importableRows = rows.filter(isImportable);
     for (const { listing, changes } of importableRows) applyChanges(listing!, changes, now);
-    const status = importableRows.length === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
-    // `created` is always 0, because an import only changes existing listings.
-    const outcome = { status, updated: importableRows.length, created: 0 };
+    const successStatus = errors.length > 0 ? "partial" : "succeeded";
+    const outcome = {
+      status: importableRows.length === 0 ? "failed" : successStatus,
+      updated: importableRows.length,
+      // An import only changes existing listings.
+      created: 0,
+    };
     const { kind, filename } = file;
     getImports(workspace).unshift({
       ...outcome,

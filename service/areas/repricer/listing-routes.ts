@@ -8,6 +8,7 @@ import { sendToAmazon } from "#service/kernel/switches.ts";
 import { createTypedAmountSchema, parseTypedBody } from "#service/kernel/typed-values.ts";
 import {
   applyChanges,
+  clearFixedPrice,
   costCentsSchema,
   costSchema,
   findObjection,
@@ -161,7 +162,7 @@ export const listingRoutes = [
     return toDecisionRecord(setFixedPrice(listing, fixedPrice, now, "manual"));
   }),
   createCommandRoute("/repricer/listings/:id/resume", "resume", (listing, { now }) =>
-    toDecisionRecord(setFixedPrice(listing, null, now, "manual")),
+    toDecisionRecord(clearFixedPrice(listing, now)),
   ),
   createCommandRoute("/repricer/listings/:id/recompute", "recompute", replay),
   createCommandRoute("/repricer/listings/:id/replay", "replay", replay),

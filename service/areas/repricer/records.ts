@@ -12,8 +12,9 @@ import { DAY, toIsoString, toIsoStringOrNull, toUtcDay } from "#service/kernel/c
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { getCalendar } from "#service/shop/days.ts";
 import { getGrade } from "#service/shop/levels.ts";
-import { centsToAmount } from "#service/shop/money.ts";
+import { type Cents, centsToAmount } from "#service/shop/money.ts";
 import { getSellerId } from "#service/shop/offers.ts";
+import type { Product } from "#service/world/world.ts";
 import { getAutomation } from "./automation.ts";
 import {
   getAssignedStrategy,
@@ -181,23 +182,30 @@ function getCompetitorOffers(listing: Listing, { rivals, status }: Competition):
     }));
 }
 
+/** Returns the lower of the listing's price and the price to beat. Only the latter counts if it was out of stock. */
+function getBuyBoxPrice(
+  listing: Listing & { product: Product },
+  at: number,
+  ownPrice: Cents,
+  lowestPrice: Cents | null,
+): Cents | null {
+  const priceToBeat = lowestPrice && listing.amazonSku ? getPriceToBeat(listing, toUtcDay(at)) : lowestPrice;
+  if (!wasInStock(listing, getCalendar(listing.workspace).getDayAt(at))) return priceToBeat;
+  return Math.min(ownPrice, priceToBeat ?? ownPrice);
+}
+
 /** Returns one data point for each day, at midnight, and one for the current time. */
 function getPriceHistory(listing: Listing, now: number): PriceHistoryPoint[] {
   if (!hasKnownOffers(listing)) return [];
   const getPriceAt = createPriceLookup(listing);
-  const { getDayAt } = getCalendar(listing.workspace);
   const midnights = Array.from({ length: 30 }, (_, i) => now - (now % DAY) - (29 - i) * DAY);
   return [...midnights.filter((at) => at >= listing.settings.addedAt && at < now), now].map((at) => {
     const lowestPrice = getCompetition(listing, at)?.rivals.find(({ type }) => type !== "you")?.price ?? null;
     const ownPrice = getPriceAt(at);
-    const priceToBeat =
-      lowestPrice && (listing.amazonSku ? getPriceToBeat(listing, toUtcDay(at)) : lowestPrice);
     return {
       at: toIsoString(at),
       our_price: centsToAmount(ownPrice),
-      buy_box_price: centsToAmount(
-        wasInStock(listing, getDayAt(at)) ? Math.min(ownPrice, priceToBeat ?? ownPrice) : priceToBeat,
-      ),
+      buy_box_price: centsToAmount(getBuyBoxPrice(listing, at, ownPrice, lowestPrice)),
       lowest_price: centsToAmount(lowestPrice),
     };
   });

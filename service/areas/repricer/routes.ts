@@ -39,9 +39,9 @@ function getIntegrations(workspace: Workspace): RepricerIntegrations {
 }
 
 const importWalmartJob = defineJob("repricer.walmart-import", 2000, ({ workspace }) => {
-  const { rows, fresh } = importWalmartItems(workspace);
-  for (const { sku } of fresh) addToRepricer(workspace, "walmart", sku);
-  return { rows, created: fresh.length };
+  const { rows, newItems } = importWalmartItems(workspace);
+  for (const { sku } of newItems) addToRepricer(workspace, "walmart", sku);
+  return { rows, created: newItems.length };
 });
 
 export const repricerRoutes = [

@@ -4,6 +4,10 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
 import { isListed, type Prices } from "#service/shop/sku.ts";
 
+/** Two items differ from the others, as some do at Walmart: one's ID has letters, and one's quantity is unknown. */
+const LETTER_ID_INDEX = 1;
+const UNKNOWN_QUANTITY_INDEX = 2;
+
 interface WalmartItem extends Prices {
   sku: string;
   itemId: string;
@@ -24,13 +28,16 @@ function generateWalmartItems(workspace: Workspace): WalmartItem[] {
     .filter(({ story, product }) => product && !story);
   return skus.slice(0, count).map(({ name, asin, offer }, i) => ({
     sku: `WM-${name}`,
-    itemId: i === 1 ? `5K${rng.text(10, "ABCDEFGH23456789")}` : String(rng.int(100_000_000, 999_999_999)),
+    itemId:
+      i === LETTER_ID_INDEX
+        ? `5K${rng.text(10, "ABCDEFGH23456789")}`
+        : String(rng.int(100_000_000, 999_999_999)),
     asin: asin!,
     price: Math.round((offer.price * rng.between(0.97, 1.2)) / 10) * 10 - 1,
     min: Math.round(offer.price * 0.85),
     max: Math.round(offer.price * 1.45),
     map: null,
-    quantity: i === 2 ? null : rng.int(0, 60),
+    quantity: i === UNKNOWN_QUANTITY_INDEX ? null : rng.int(0, 60),
   }));
 }
 
@@ -48,7 +55,7 @@ export const getWalmartItems = defineState(
 export function importWalmartItems(workspace: Workspace) {
   const items = generateWalmartItems(workspace);
   const storedItems = getWalmartItems(workspace);
-  const fresh = items.filter(({ sku }) => !storedItems.has(sku));
-  for (const item of fresh) storedItems.set(item.sku, item);
-  return { rows: items.length, fresh };
+  const newItems = items.filter(({ sku }) => !storedItems.has(sku));
+  for (const item of newItems) storedItems.set(item.sku, item);
+  return { rows: items.length, newItems };
 }

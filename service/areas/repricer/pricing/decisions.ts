@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
-import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
+import type { StrategyConfig, StrategyKind } from "#core/api/records/repricer-strategies.ts";
 import { assertRequirements, hasAmazon } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { rejectRequest } from "#service/kernel/refusal.ts";
 import { defineSwitch, sendToAmazon } from "#service/kernel/switches.ts";
 import { getGrade } from "#service/shop/levels.ts";
+import type { Cents } from "#service/shop/money.ts";
 import {
   getAssignedStrategy,
   getFixedPrice,
@@ -13,6 +14,7 @@ import {
   type Listing,
   setPrices,
 } from "../listings.ts";
+import type { FixedPrice } from "../settings.ts";
 import { getBlockers } from "./diagnostics.ts";
 import { decidePrice } from "./engine.ts";
 import { getBreakEvenPrice, getEconomics, getLimits } from "./limits.ts";
@@ -25,44 +27,39 @@ import {
   splitExplanation,
 } from "./log.ts";
 import { getCheapestNewItemPrice, getCompetition } from "./market.ts";
-import { createVerdict, formatPrice, type Verdict } from "./targets.ts";
+import { createVerdict, formatPrice, type Situation, type Verdict } from "./targets.ts";
 
 const getPriceWriter = defineSwitch("repricer.writer", ["configured", "missing"]);
 
-/**
- * Decides on the price. A fixed price takes precedence over the strategy. When a temporary price ends, the earlier
- * price returns before the strategy applies again.
- */
-function getVerdict(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
-  const { settings, prices } = listing;
-  const { fixed } = settings;
-  const fixedPrice = getFixedPrice(listing);
-  if (fixed && fixedPrice) {
-    const mapNote = fixedPrice > fixed.price ? ` MAP is ${formatPrice(listing, fixedPrice)}.` : "";
-    return createVerdict(
-      fixedPrice === prices.price ? null : fixedPrice,
-      "fixed_price",
-      `The price is fixed at ${formatPrice(listing, fixed.price)}.${mapNote}`,
-    );
-  }
-  const usualPrice = getUsualPrice(listing);
-  const { min, max, map, isFromRule } = getLimits(listing);
-  if (usualPrice !== prices.price) {
-    const price = Math.max(Math.min(usualPrice, max ?? usualPrice), min ?? 0, map ?? 0);
-    const explanation = `The temporary price has ended, so the price goes back to ${formatPrice(listing, price)}.`;
-    return createVerdict(price === prices.price ? null : price, "temporary_price_ended", explanation);
-  }
-  const [blocker] = getBlockers(listing);
-  if (blocker) return { ...createVerdict(null, blocker.code, blocker.message), blocked: true };
+function decideByFixedPrice(listing: Listing, fixed: FixedPrice, fixedPrice: Cents): Verdict {
+  const mapNote = fixedPrice > fixed.price ? ` MAP is ${formatPrice(listing, fixedPrice)}.` : "";
+  return createVerdict(
+    fixedPrice === listing.prices.price ? null : fixedPrice,
+    "fixed_price",
+    `The price is fixed at ${formatPrice(listing, fixed.price)}.${mapNote}`,
+  );
+}
 
-  // The `!` assertions below are safe, because a listing without blockers has limits, competing offers and a strategy.
+/** Returns to the usual price, within the limits. */
+function endTemporaryPrice(listing: Listing, usualPrice: Cents): Verdict {
+  const { min, max, map } = getLimits(listing);
+  const price = Math.max(Math.min(usualPrice, max ?? usualPrice), min ?? 0, map ?? 0);
+  return createVerdict(
+    price === listing.prices.price ? null : price,
+    "temporary_price_ended",
+    `The temporary price has ended, so the price goes back to ${formatPrice(listing, price)}.`,
+  );
+}
+
+/** Returns what the strategy needs to decide. The listing must have limits, competing offers and a strategy. */
+function getSituation(listing: Listing, config: StrategyConfig, at: number): Situation {
+  const { min, max, map, isFromRule } = getLimits(listing);
   const economics = getEconomics(listing);
-  const { config } = getAssignedStrategy(listing)!;
-  const decision = decidePrice({
+  return {
     ...getCompetition(listing)!,
     config,
     currency: listing.currency,
-    price: prices.price,
+    price: listing.prices.price,
     min: min!,
     max: max!,
     map,
@@ -74,8 +71,24 @@ function getVerdict(listing: Listing, at: number): Verdict & { kind?: StrategyKi
     minutesSinceChange: Math.max(0, at - (getLastChangeTime(listing) ?? 0)) / MINUTE,
     minutesMissed: listing.minutesMissed ?? 0,
     getProfit: economics?.getProfit ?? null,
-  });
-  return { ...decision, kind: config.kind };
+  };
+}
+
+/**
+ * Decides on the price. A fixed price takes precedence over the strategy. When a temporary price ends, the earlier
+ * price returns before the strategy applies again.
+ */
+function getVerdict(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
+  const { fixed } = listing.settings;
+  const fixedPrice = getFixedPrice(listing);
+  if (fixed && fixedPrice) return decideByFixedPrice(listing, fixed, fixedPrice);
+  const usualPrice = getUsualPrice(listing);
+  if (usualPrice !== listing.prices.price) return endTemporaryPrice(listing, usualPrice);
+  const [blocker] = getBlockers(listing);
+  if (blocker) return { ...createVerdict(null, blocker.code, blocker.message), blocked: true };
+  // A listing without blockers has a strategy.
+  const { config } = getAssignedStrategy(listing)!;
+  return { ...decidePrice(getSituation(listing, config, at)), kind: config.kind };
 }
 
 /** Decides on the price without logging or sending anything. */

@@ -37,6 +37,18 @@ function getOfferCosts({ workspace, settings: { sku } }: Listing) {
 const isRelisted = (amazonSku: ListedSku) =>
   amazonSku.offer.listed > amazonSku.offer.firstListed && !hasNewPurchase(amazonSku);
 
+/** Returns the lot or offer whose cost applies to the next sale, if the listing uses the workspace's currency. */
+function findRecordedCosts(listing: Listing) {
+  const { workspace, amazonSku, currency } = listing;
+  if (!amazonSku || currency !== workspace.marketplace.currency) return null;
+  const { remainingLots, lot: lastLot } = getAccount(workspace).getStock(amazonSku);
+  const nextPaidLot = remainingLots.find(isPaid);
+  if (nextPaidLot) return { ...nextPaidLot, source: "inventory" };
+  if (lastLot && !isRelisted(amazonSku))
+    return { ...lastLot, source: remainingLots.length === 0 ? "last purchase" : "inventory" };
+  return getOfferCosts(listing);
+}
+
 /**
  * Returns the costs entered for the listing. Missing costs come from the next paid unit to sell, the last purchase or
  * the new offer, but only if the listing uses the workspace's currency.
@@ -45,20 +57,11 @@ export function getCosts(
   listing: Listing,
   { buyCost, additionalCosts }: Omit<Overrides, "fees"> = listing.settings,
 ) {
-  const { workspace, amazonSku, currency } = listing;
-  const stock =
-    currency === workspace.marketplace.currency && amazonSku
-      ? getAccount(workspace).getStock(amazonSku)
-      : null;
-  const recordedLot =
-    stock && (stock.remainingLots.find(isPaid) ?? (isRelisted(amazonSku!) ? null : stock.lot));
-  const isSoldOut = stock?.remainingLots.length === 0;
-  const lot = recordedLot
-    ? { ...recordedLot, source: isSoldOut ? "last purchase" : "inventory" }
-    : stock && getOfferCosts(listing);
-  const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
-  const additional = additionalCosts ?? lot?.extra ?? 0;
-  const source = buyCost !== null ? "override" : (lot?.source ?? null);
+  const recordedCosts = findRecordedCosts(listing);
+  const recordedBuyCost = recordedCosts ? recordedCosts.landed - recordedCosts.extra : null;
+  const buy = buyCost ?? recordedBuyCost;
+  const additional = additionalCosts ?? recordedCosts?.extra ?? 0;
+  const source = buyCost !== null ? "override" : (recordedCosts?.source ?? null);
   return { buy, additional, source, unitCost: buy === null ? null : buy + additional };
 }
 
@@ -91,30 +94,24 @@ export function calculateEconomics(
   fees: CostOverrides | null = null,
 ) {
   const referralRate = fees?.referral_pct == null ? null : Number(fees.referral_pct) / 100;
-  const [fbaFee, lowPriceFee, postage] = [
-    fees?.fba_fee,
-    fees?.fba_fee_low_price,
-    fees?.fbm_shipping_cost,
-  ].map(toCentsOrNull);
+  const fbaFee = toCentsOrNull(fees?.fba_fee);
+  const lowPriceFbaFee = toCentsOrNull(fees?.fba_fee_low_price);
+  const postage = toCentsOrNull(fees?.fbm_shipping_cost);
   const getReferralFee = (price: Cents) =>
     referralRate === null ? getAmazonFees(product, price).referral : Math.round(price * referralRate);
-  const getDeliveryCost = (price: Cents) =>
-    fulfillment === "FBM"
-      ? (postage ?? getPostage(product))
-      : ((price < LOW_PRICE_LIMIT ? lowPriceFee : null) ??
-        fbaFee ??
-        getAmazonFees(product, price).fulfilment);
+  function getDeliveryCost(price: Cents): Cents {
+    if (fulfillment === "FBM") return postage ?? getPostage(product);
+    if (lowPriceFbaFee !== null && price < LOW_PRICE_LIMIT) return lowPriceFbaFee;
+    return fbaFee ?? getAmazonFees(product, price).fulfilment;
+  }
   const getProfit = (price: Cents) =>
     price - buy - additional - getReferralFee(price) - getDeliveryCost(price);
   return { buy, additional, cost: buy + additional, getReferralFee, getDeliveryCost, getProfit };
 }
 
-type Economics = NonNullable<ReturnType<typeof getEconomics>>;
+export type Economics = NonNullable<ReturnType<typeof getEconomics>>;
 
-/**
- * Returns the lowest price that reaches the target. Fees jump at `LOW_PRICE_LIMIT`, so prices below and above it are
- * searched separately.
- */
+/** Returns the lowest price that reaches the target, or null if no price does. */
 function findLowestPrice(
   { cost, getProfit }: Economics,
   kind: LimitRule["min_kind"],
@@ -123,6 +120,7 @@ function findLowestPrice(
   const getRequiredProfit = (price: Cents) =>
     ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
   const reachesTarget = (price: Cents) => getProfit(price) >= getRequiredProfit(price) - 1e-6;
+  // Fees jump at this limit, so search only the prices on one side of it.
   let [low, high] = reachesTarget(LOW_PRICE_LIMIT - 1)
     ? [1, LOW_PRICE_LIMIT - 1]
     : [LOW_PRICE_LIMIT, MAX_PRICE];
@@ -144,14 +142,9 @@ function calculateLimits(economics: Economics, rule: LimitRule) {
   const min =
     rule.min_value === null ? null : findLowestPrice(economics, rule.min_kind, Number(rule.min_value));
   if (rule.max_kind === "none" || rule.max_value === null) return { min, max: null };
-  const value = Number(rule.max_value);
-  return {
-    min,
-    max:
-      rule.max_kind === "multiple_of_min"
-        ? min && Math.round(min * value)
-        : findLowestPrice(economics, rule.max_kind, value),
-  };
+  const maxValue = Number(rule.max_value);
+  if (rule.max_kind === "multiple_of_min") return { min, max: min && Math.round(min * maxValue) };
+  return { min, max: findLowestPrice(economics, rule.max_kind, maxValue) };
 }
 
 export const getBreakEvenPrice = (economics: Economics) => findLowestPrice(economics, "profit", 0);
@@ -216,7 +209,9 @@ export function previewLimits(listing: Listing, rule: LimitRule, overrides: Over
     min_price: centsToAmount(min),
     max_price: centsToAmount(max),
     floor: centsToAmount(economics && getBreakEvenPrice(economics)),
-    missing: Object.entries(missingValues).flatMap(([name, isMissing]) => (isMissing ? name : [])),
+    missing: Object.entries(missingValues)
+      .filter(([, isMissing]) => isMissing)
+      .map(([name]) => name),
     detail: { min_above_max: min !== null && max !== null && min > max },
     at_min: economics && createBreakdown(economics, listing, min),
     at_max: economics && createBreakdown(economics, listing, max),

@@ -101,14 +101,21 @@ function explainPastPrice(
   pricesToBeat: Cents[],
 ) {
   const [previousPrice, currentPrice] = pricesToBeat.map((it) => formatPrice(listing, it));
-  const marketText = `The price to beat ${previousPrice === currentPrice ? "stayed at" : `went from ${previousPrice} to`} ${currentPrice}.`;
-  const limit = price === min ? "min" : price === max && "max";
-  return limit
-    ? {
-        reason: `held_at_${limit}`,
-        explanation: `${marketText} Your ${limit} is ${formatPrice(listing, price)}.`,
-      }
-    : { reason: "follow_the_market", explanation: marketText };
+  const marketText =
+    previousPrice === currentPrice
+      ? `The price to beat stayed at ${currentPrice}.`
+      : `The price to beat went from ${previousPrice} to ${currentPrice}.`;
+  if (price === min)
+    return {
+      reason: "held_at_min",
+      explanation: `${marketText} Your min is ${formatPrice(listing, price)}.`,
+    };
+  if (price === max)
+    return {
+      reason: "held_at_max",
+      explanation: `${marketText} Your max is ${formatPrice(listing, price)}.`,
+    };
+  return { reason: "follow_the_market", explanation: marketText };
 }
 
 /** Generates past decisions, as if the price had followed the market once a week. */
@@ -286,9 +293,12 @@ export function createPriceLookup(listing: Listing): (at: number) => Cents {
   return (at) => {
     const day = getDayAt(at);
     const nextChange = priceChanges.findLast((change) => change.at > at);
-    const hasAccountPrice =
-      amazonSku && day > (settings.past?.day ?? 0) && !(nextChange && getDayAt(nextChange.at) === day);
-    return (hasAccountPrice && account.getShownPrice(amazonSku, day)) || (nextChange?.from ?? prices.price);
+    const priceBeforeNextChange = nextChange?.from ?? prices.price;
+    const isInSeededHistory = day <= (settings.past?.day ?? 0);
+    if (!amazonSku || isInSeededHistory) return priceBeforeNextChange;
+    const changesLaterThatDay = nextChange && getDayAt(nextChange.at) === day;
+    if (changesLaterThatDay) return priceBeforeNextChange;
+    return account.getShownPrice(amazonSku, day) || priceBeforeNextChange;
   };
 }
 

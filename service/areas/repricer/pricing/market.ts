@@ -4,7 +4,8 @@ import { hash } from "#service/kernel/random.ts";
 import { getGrade, getMarketplacePriceFactor, hasRivals } from "#service/shop/levels.ts";
 import type { Cents } from "#service/shop/money.ts";
 import { getSellerId } from "#service/shop/offers.ts";
-import { type Grade, getBuyBoxPrice, PRICE_SHARE_BY_GRADE } from "#service/world/market.ts";
+import type { ListedSku } from "#service/shop/sku.ts";
+import { type Grade, getBuyBoxPrice, type Offer, PRICE_SHARE_BY_GRADE } from "#service/world/market.ts";
 import { getUsedOffersOn } from "#service/world/used-offers.ts";
 import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
@@ -32,7 +33,9 @@ export interface Competition {
   featuredPriceLimit: Cents;
 }
 
-const MAX_OFFERS = 20;
+/** Amazon reports at most this many offers, including the listing's own. */
+const MAX_AMAZON_OFFERS = 20;
+const MAX_WALMART_RIVALS = 4;
 const SELLER_TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
 /**
@@ -86,42 +89,63 @@ export function getCheapestNewItemPrice(listing: Listing): Cents | undefined {
   return cheapest && Math.round(cheapest.price * getPriceFactor(listing));
 }
 
-export function getCompetition(listing: Listing, at?: number): Competition | null {
-  if (!hasKnownOffers(listing)) return null;
-  const { workspace, product, prices, amazonSku, quantity } = listing;
+const toRival = (
+  listing: Listing,
+  { seller, price, fulfillment, grade }: Offer,
+  type: Rival["type"],
+): Rival => ({
+  grade,
+  id: seller.id,
+  type,
+  price: Math.round(price * getPriceFactor(listing)),
+  feedback:
+    fulfillment === "AMZ" || seller.ratingCount === 0
+      ? null
+      : { pct: seller.rating, count: seller.ratingCount },
+  handlingDays: fulfillment === "FBM" ? 1 + (hash(seller.id) % 5) : 0,
+});
+
+function getAmazonOffers(listing: Listing & { product: Product }, amazonSku: ListedSku, at?: number) {
+  const { workspace, product, prices } = listing;
   const { world } = workspace;
   const ownId = getSellerId(workspace);
-  const offers =
-    amazonSku && getGrade(amazonSku) ? world.getUsedOffers(product, at) : world.getOffers(product, at);
+  const offers = getGrade(amazonSku) ? world.getUsedOffers(product, at) : world.getOffers(product, at);
   const ownOffer = offers.find(
     ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
   );
   const rivals = offers
-    .filter((offer) =>
-      amazonSku ? offer !== ownOffer : offer.seller.id !== ownId && offer.fulfillment !== "AMZ",
-    )
-    .slice(0, amazonSku ? MAX_OFFERS - 1 : 4)
-    .map(
-      ({ seller, price, fulfillment, grade }): Rival => ({
-        grade,
-        id: seller.id,
-        type: seller.id === ownId ? "you" : amazonSku ? SELLER_TYPES[fulfillment] : "fbm",
-        price: Math.round(price * getPriceFactor(listing)),
-        feedback:
-          fulfillment === "AMZ" || seller.ratingCount === 0
-            ? null
-            : { pct: seller.rating, count: seller.ratingCount },
-        handlingDays: fulfillment === "FBM" ? 1 + (hash(seller.id) % 5) : 0,
-      }),
+    .filter((offer) => offer !== ownOffer)
+    .slice(0, MAX_AMAZON_OFFERS - 1)
+    .map((offer) =>
+      toRival(listing, offer, offer.seller.id === ownId ? "you" : SELLER_TYPES[offer.fulfillment]),
     );
+  return { rivals, ownOffer, featuredPriceLimit: Infinity };
+}
 
+/** The other sellers on Amazon also sell at Walmart, and ship their orders themselves. */
+function getWalmartOffers(listing: Listing & { product: Product }, at?: number) {
+  const { workspace, product } = listing;
+  const ownId = getSellerId(workspace);
+  const offers = workspace.world.getOffers(product, at);
+  const rivals = offers
+    .filter(({ seller, fulfillment }) => seller.id !== ownId && fulfillment !== "AMZ")
+    .slice(0, MAX_WALMART_RIVALS)
+    .map((offer) => toRival(listing, offer, "fbm"));
+  const lowestAmazonPrice = offers[0]?.price ?? Infinity;
+  const featuredPriceLimit = Math.round(lowestAmazonPrice * 100 * WALMART_PARITY);
+  return { rivals, ownOffer: undefined, featuredPriceLimit };
+}
+
+export function getCompetition(listing: Listing, at?: number): Competition | null {
+  if (!hasKnownOffers(listing)) return null;
+  const { amazonSku, prices, quantity } = listing;
+  const { rivals, ownOffer, featuredPriceLimit } = amazonSku
+    ? getAmazonOffers(listing, amazonSku, at)
+    : getWalmartOffers(listing, at);
   const ownPrice = quantity === 0 ? Infinity : prices.price;
   const bestRivalPrice = rivals[0]?.price ?? Infinity;
-  const featuredPriceLimit = amazonSku
-    ? Infinity
-    : Math.round((offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY);
   if (Math.min(ownPrice, bestRivalPrice) >= featuredPriceLimit)
     return { rivals, status: "suppressed", featuredPriceLimit };
-  const isWinning = amazonSku && ownOffer ? ownOffer.buyBox : ownPrice < bestRivalPrice;
+  const isWinning = ownOffer ? ownOffer.buyBox : ownPrice < bestRivalPrice;
   return { rivals, status: isWinning ? "winning" : "not_winning", featuredPriceLimit };
 }

@@ -66,10 +66,7 @@ function getPriceLead({ config, isFba }: Situation, { type, price }: Rival): Cen
   return gaps.length > 0 ? Math.min(...gaps) : 0;
 }
 
-/**
- * Returns the offers, of any grade, that pass the strategy's filters. Adds the result of `getPriceLead` to their
- * prices.
- */
+/** Returns the offers that pass the strategy's filters, of any grade. Adds `getPriceLead` to their prices. */
 function getComparableRivals(situation: Situation): Rival[] {
   const { competitors: rules } = situation.config;
   const { fbm, amazon } = rules;
@@ -96,10 +93,7 @@ function getComparableRivals(situation: Situation): Rival[] {
     .sort((a, b) => a.price - b.price);
 }
 
-/**
- * Formats an offer's price. If `getComparableRivals` raised the price, this also shows the real price, as in the list
- * of offers.
- */
+/** Formats an offer's price. If `getComparableRivals` raised the price, this also shows the real one. */
 function formatRivalPrice(situation: Situation, { type, price, actualPrice }: Rival): string {
   if (actualPrice === undefined) return formatPrice(situation, price);
   const comparisonText =
@@ -206,41 +200,52 @@ function decideByCondition(
 const describeFeaturedPriceLimit = (situation: Situation) =>
   `Offers at ${formatPrice(situation, situation.featuredPriceLimit)} or more aren't featured.`;
 
-function decideWhileSuppressed(situation: Situation, competitors: Rival[]): Verdict {
-  const { config, max, minutesSinceChange, featuredPriceLimit } = situation;
-  const { mode, step, attempt_interval_minutes } = config.buy_box.suppressed;
-  if (minutesSinceChange < attempt_interval_minutes)
-    return createVerdict(null, "waiting", "It is too soon to try for the Buy Box again.");
-  const lowestPrice =
-    (mode === "lowest_fba_minus_step" ? competitors.find(isPrime) : competitors[0])?.price ?? Infinity;
-  const priceBelow = Math.min(
-    lowestPrice - (mode === "reference_price" ? 0 : toWholeCents(step)),
-    featuredPriceLimit - 1,
-  );
-  return createVerdict(
-    mode === "max" ? max : mode === "keep" ? null : priceBelow,
-    "buy_box_suppressed",
-    describeFeaturedPriceLimit(situation),
-  );
+/** Returns the price to try for the Buy Box with, or null to keep the current price. */
+function getSuppressedPrice(
+  { config, max, featuredPriceLimit }: Situation,
+  competitors: Rival[],
+): Cents | null {
+  const { mode, step } = config.buy_box.suppressed;
+  if (mode === "max") return max;
+  if (mode === "keep") return null;
+  const lowestOffer = mode === "lowest_fba_minus_step" ? competitors.find(isPrime) : competitors[0];
+  const lowestPrice = lowestOffer?.price ?? Infinity;
+  const targetPrice = mode === "reference_price" ? lowestPrice : lowestPrice - toWholeCents(step);
+  return Math.min(targetPrice, featuredPriceLimit - 1);
 }
 
-function decideWhileWinning(situation: Situation, competitors: Rival[]): Verdict {
-  const { config, price, minutesSinceChange, minutesMissed, featuredPriceLimit } = situation;
-  const { maintain } = config.buy_box;
-  const nextOffer = competitors[0]!;
+function decideWhileSuppressed(situation: Situation, competitors: Rival[]): Verdict {
+  const { config, minutesSinceChange } = situation;
+  if (minutesSinceChange < config.buy_box.suppressed.attempt_interval_minutes)
+    return createVerdict(null, "waiting", "It is too soon to try for the Buy Box again.");
+  const price = getSuppressedPrice(situation, competitors);
+  return createVerdict(price, "buy_box_suppressed", describeFeaturedPriceLimit(situation));
+}
+
+/** Returns the highest price that the strategy wants while the listing has the Buy Box. */
+function getHighestWinningPrice(situation: Situation, competitors: Rival[], nextOffer: Rival): Cents {
+  const { config, featuredPriceLimit } = situation;
+  const gap = config.buy_box.maintain.stay_below_next_competitor_by;
   const targetPrice = decideByTarget(situation, competitors, config.target, config.adjustment).price ?? 0;
-  const [step] = getSteps(price, maintain.raise_step_amount, maintain.raise_step_pct);
-  const gap = maintain.stay_below_next_competitor_by;
   // A strategy that stays above competitors can also raise the price past the next offer.
-  const desiredPrice =
-    gap === null && targetPrice > nextOffer.price
-      ? targetPrice
-      : nextOffer.price - toWholeCents(gap ?? "0.01");
-  const highestPrice = Math.min(desiredPrice, featuredPriceLimit - 1);
-  const interval = Math.max(maintain.interval_minutes, 1);
-  // Raise the price by one step, plus one for each missed interval.
-  const stepCount = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
-  if (!maintain.enabled || !step || highestPrice <= price || stepCount === 0)
+  const canPassNextOffer = gap === null && targetPrice > nextOffer.price;
+  const desiredPrice = canPassNextOffer ? targetPrice : nextOffer.price - toWholeCents(gap ?? "0.01");
+  return Math.min(desiredPrice, featuredPriceLimit - 1);
+}
+
+/** Returns how many steps the price can rise by: one, plus one for each missed interval. */
+function countAllowedSteps({ config, minutesSinceChange, minutesMissed }: Situation): number {
+  const interval = Math.max(config.buy_box.maintain.interval_minutes, 1);
+  return Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
+}
+
+function decideWhileWinning(situation: Situation, competitors: Rival[], nextOffer: Rival): Verdict {
+  const { price } = situation;
+  const { enabled, raise_step_amount, raise_step_pct } = situation.config.buy_box.maintain;
+  const [step] = getSteps(price, raise_step_amount, raise_step_pct);
+  const highestPrice = getHighestWinningPrice(situation, competitors, nextOffer);
+  const stepCount = countAllowedSteps(situation);
+  if (!enabled || !step || highestPrice <= price || stepCount === 0)
     return createVerdict(null, "holding_buy_box", "You hold the Buy Box.");
   const explanation = `You hold the Buy Box, and the next offer is ${formatRivalPrice(situation, nextOffer)}.`;
   return createVerdict(Math.min(price + stepCount * step, highestPrice), "raise_while_winning", explanation);
@@ -250,9 +255,10 @@ function decideByRules(situation: Situation, competitors: Rival[]): Verdict {
   const { config, status, price } = situation;
   const condition = config.conditions.find((it) => matchesCondition(it, situation));
   if (condition) return decideByCondition(situation, competitors, condition);
-  if (!competitors[0]) return decideWithoutCompetition(situation);
+  const [nextOffer] = competitors;
+  if (!nextOffer) return decideWithoutCompetition(situation);
   if (status === "suppressed") return decideWhileSuppressed(situation, competitors);
-  if (status === "winning") return decideWhileWinning(situation, competitors);
+  if (status === "winning") return decideWhileWinning(situation, competitors, nextOffer);
 
   const targetVerdict = decideByTarget(situation, competitors, config.target, config.adjustment);
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
@@ -281,37 +287,45 @@ function decideByAge(
   );
 }
 
+/** Returns the prices that the profit optimiser compares. */
+function getCandidatePrices({ config, price, min, max, status }: Situation, rivalPrice: Cents): Cents[] {
+  const { maven } = config;
+  const candidates = [price];
+  if (status === "winning") candidates.push(price + getPercentage(price, maven.yo_yo_step_pct));
+  const isPriceWar = maven.price_war_backoff && rivalPrice <= min;
+  if (!isPriceWar) candidates.push(rivalPrice - 1);
+  const automaticMax = maven.auto_max
+    ? rivalPrice + getPercentage(rivalPrice, maven.auto_max_headroom_pct)
+    : max;
+  return candidates.map((candidate) => Math.max(min, Math.min(candidate, max, automaticMax)));
+}
+
+/**
+ * Returns the share of sales that remains without the Buy Box: 2% for the most aggressive strategy, and 32% for the
+ * least aggressive one.
+ */
+const getSalesShareWithoutBuyBox = (aggressiveness: number) => 0.3 * (1 - aggressiveness / 100) + 0.02;
+
 /** Picks the price with the highest expected profit. Aggressive strategies expect fewer sales without the Buy Box. */
 function decideByProfit(situation: Situation, competitors: Rival[]): Verdict {
-  const {
-    config: { maven },
-    price,
-    min,
-    max,
-    getProfit,
-    status,
-    minutesSinceChange,
-  } = situation;
+  const { config, min, getProfit, status, minutesSinceChange } = situation;
+  const { maven } = config;
   if (!competitors[0]) return decideWithoutCompetition(situation);
   if (!getProfit) return createVerdict(null, "no_cost", "Profit can't be calculated without a cost.");
   // Offers at min or below can't be beaten, so compare with the next one.
   const rival = competitors.find((it) => it.price > min) ?? competitors[0];
-  const rivalPrice = rival.price;
   const canTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
   if (!canTest) return createVerdict(null, "holding_buy_box", "You hold the Buy Box.");
-  const automaticMax = maven.auto_max
-    ? rivalPrice + getPercentage(rivalPrice, maven.auto_max_headroom_pct)
-    : max;
-  const salesWithoutBuyBox = 0.3 * (1 - maven.aggressiveness / 100) + 0.02;
-  const getExpectedProfit = (testPrice: Cents) =>
-    getProfit(testPrice) *
-    (testPrice < rivalPrice ? 1 : salesWithoutBuyBox) *
-    (rivalPrice / testPrice) ** Number(maven.demand_elasticity);
-  const isPriceWar = maven.price_war_backoff && rivalPrice <= min;
-  const raisedPrice = status === "winning" ? price + getPercentage(price, maven.yo_yo_step_pct) : price;
-  const [bestPrice] = [price, raisedPrice, isPriceWar ? price : rivalPrice - 1]
-    .map((at) => Math.max(min, Math.min(at, max, automaticMax)))
-    .sort((a, b) => getExpectedProfit(b) - getExpectedProfit(a));
+
+  const salesShareWithoutBuyBox = getSalesShareWithoutBuyBox(maven.aggressiveness);
+  const getExpectedProfit = (price: Cents) => {
+    const salesShare = price < rival.price ? 1 : salesShareWithoutBuyBox;
+    const demand = (rival.price / price) ** Number(maven.demand_elasticity);
+    return getProfit(price) * salesShare * demand;
+  };
+  const [bestPrice] = getCandidatePrices(situation, rival.price).sort(
+    (a, b) => getExpectedProfit(b) - getExpectedProfit(a),
+  );
   return createVerdict(
     bestPrice!,
     "best_expected_profit",

@@ -90,36 +90,49 @@ const workflowFields = z.object({
   actions: z.array(actionFields).min(1).max(20),
 });
 
+type Schedule = NonNullable<z.output<typeof workflowFields>["trigger"]["schedule"]>;
+
+const hasTime = ({ time_local, timezone, time_utc }: Schedule) =>
+  Boolean((time_local && timezone) || time_utc);
+
+function checkSchedule(schedule: Schedule): void {
+  if (schedule.kind === "interval" && (schedule.every_minutes ?? 0) < 15)
+    rejectRequest(422, "A workflow runs at most every 15 minutes.");
+  if (schedule.kind === "weekly" && schedule.weekdays.length === 0)
+    rejectRequest(422, "Choose at least one weekday.");
+  if (runsAtTimeOfDay(schedule) && !hasTime(schedule)) rejectRequest(422, "Choose a time of day.");
+}
+
+/**
+ * Checks when a workflow runs that only runs once. Accepts the past time of one that has already run, so that it can
+ * still be renamed or turned off.
+ */
+function checkSingleRun(workflow: WorkflowBody, existing: StoredWorkflow | undefined, now: number): void {
+  const at = Date.parse(workflow.trigger.schedule?.at ?? rejectRequest(422, "Choose when it runs."));
+  const hasNewTime = at !== Date.parse(existing?.trigger.schedule?.at ?? "");
+  const isTurnedOn = workflow.enabled && !existing?.enabled;
+  if (at <= now && (hasNewTime || isTurnedOn))
+    rejectRequest(422, "That time has passed. Choose one in the future.");
+}
+
+function checkActions(workspace: Workspace, { actions, enabled }: WorkflowBody): void {
+  for (const action of actions) {
+    // Allow missing strategies if the workflow is turned off, so that users can turn it off after deleting a strategy.
+    if (enabled && getAssignedStrategyIds(action).some((id) => !findStrategy(workspace, id)))
+      rejectRequest(422, "One of its strategies no longer exists.");
+    if (action.type === "set_limits" && !(action.min_price ?? action.max_price ?? action.map_price))
+      rejectRequest(422, "Enter a min, a max or a MAP.");
+  }
+}
+
 function parseWorkflowBody({ workspace, parseBody, now }: Context, existing?: StoredWorkflow): WorkflowBody {
   const workflow = parseTypedBody({ parseBody }, workflowFields);
   const { type, schedule } = workflow.trigger;
   if ((type === "schedule") !== (schedule !== null))
     rejectRequest(422, "Only a scheduled workflow has a schedule, and it needs one.");
-  if (schedule?.kind === "once") {
-    const at = Date.parse(schedule.at ?? rejectRequest(422, "Choose when it runs."));
-    const isNew = at !== Date.parse(existing?.trigger.schedule?.at ?? "");
-    // Accept the past time of a workflow that has already run, so that the workflow can still be renamed or turned off.
-    if (at <= now && (isNew || (workflow.enabled && !existing?.enabled)))
-      rejectRequest(422, "That time has passed. Choose one in the future.");
-  }
-  if (schedule?.kind === "interval" && (schedule.every_minutes ?? 0) < 15)
-    rejectRequest(422, "A workflow runs at most every 15 minutes.");
-  if (schedule?.kind === "weekly" && schedule.weekdays.length === 0)
-    rejectRequest(422, "Choose at least one weekday.");
-  if (
-    schedule &&
-    runsAtTimeOfDay(schedule) &&
-    !(schedule.time_local && schedule.timezone) &&
-    !schedule.time_utc
-  )
-    rejectRequest(422, "Choose a time of day.");
-  for (const action of workflow.actions) {
-    // Allow missing strategies if the workflow is turned off, so that users can turn it off after deleting a strategy.
-    if (workflow.enabled && getAssignedStrategyIds(action).some((id) => !findStrategy(workspace, id)))
-      rejectRequest(422, "One of its strategies no longer exists.");
-    if (action.type === "set_limits" && !(action.min_price ?? action.max_price ?? action.map_price))
-      rejectRequest(422, "Enter a min, a max or a MAP.");
-  }
+  if (schedule?.kind === "once") checkSingleRun(workflow, existing, now);
+  if (schedule) checkSchedule(schedule);
+  checkActions(workspace, workflow);
   return workflow;
 }
 
