@@ -46,6 +46,16 @@ export function useLowPriceConfirm(priceName: string, currency?: string | null, 
   const latestClick = useRef(0);
   const isMounted = useIsMounted();
 
+  /** Loads the price to compare with. `isLatest` is false if the user has clicked again in the meantime. */
+  async function loadReferencePrice(load: () => Promise<ReferencePrice>) {
+    const click = ++latestClick.current;
+    setReading(true);
+    const referencePrice = await load().catch(() => undefined);
+    const isLatest = click === latestClick.current;
+    if (isLatest) setReading(false);
+    return { referencePrice, isLatest };
+  }
+
   /** `reference` can be a function that loads the price to compare with. It is only called if there is a new price. */
   async function confirm(
     price: unknown,
@@ -53,16 +63,12 @@ export function useLowPriceConfirm(priceName: string, currency?: string | null, 
     send: () => void,
   ): Promise<void> {
     const isSameSession = createSessionCheck();
-    let referencePrice: ReferencePrice;
+    let referencePrice: ReferencePrice = null;
     if (typeof reference !== "function") referencePrice = reference;
-    else if (toNumberOrNull(price) === null) referencePrice = null;
-    else {
-      const click = ++latestClick.current;
-      setReading(true);
-      referencePrice = await reference().catch(() => undefined);
-      // Ignore this click if the user has clicked again in the meantime.
-      if (click !== latestClick.current) return;
-      setReading(false);
+    else if (toNumberOrNull(price) !== null) {
+      const loaded = await loadReferencePrice(reference);
+      if (!loaded.isLatest) return;
+      referencePrice = loaded.referencePrice;
     }
     const reason =
       getPriceWarning(price, priceName, referencePrice, currency) ||

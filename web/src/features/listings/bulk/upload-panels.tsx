@@ -9,6 +9,7 @@ import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { useListingPermissions } from "../data/permissions.ts";
@@ -107,45 +108,40 @@ export function SleekUploadPanel({ bulk }: PanelProps) {
   );
 }
 
-export function RecentUploads({ bulk }: PanelProps) {
-  const { data: batches, error, refetch } = useListingBatches();
-  return (
-    <Panel title="Recent uploads">
-      {!batches ? (
-        error ? (
-          <ErrorState error={error} dataName="your uploads" onRetry={refetch} />
+export const RecentUploads = ({ bulk }: PanelProps) => (
+  <Panel title="Recent uploads">
+    <QueryContent query={useListingBatches()} dataName="your uploads" loading={<TableSkeleton rows={3} />}>
+      {(batches) =>
+        batches.length === 0 ? (
+          <Note>None yet. Each CSV you upload is kept here with its checked rows.</Note>
         ) : (
-          <TableSkeleton rows={3} />
+          <fieldset
+            aria-label="Recent uploads"
+            className={mergeClasses(
+              "-m-2 grid min-w-0 gap-0.5 overflow-y-auto",
+              bulk.openId ? "max-h-25" : "max-h-72",
+            )}
+          >
+            {batches.slice(0, MAX_RECENT_UPLOADS).map((batch) => (
+              <button
+                key={batch.id}
+                type="button"
+                aria-pressed={batch.id === bulk.openId}
+                onClick={() => bulk.open(batch.id)}
+                className="grid rounded-ctl px-2 py-1.5 text-left -outline-offset-2 transition-colors hover:bg-hover aria-pressed:bg-well"
+              >
+                <span className="truncate font-medium text-copy text-ink">{batch.filename || "Upload"}</span>
+                <span className="text-ink-2 text-label">
+                  <TimeDependentText getText={() => describeUpload(batch)} />
+                </span>
+              </button>
+            ))}
+          </fieldset>
         )
-      ) : batches.length === 0 ? (
-        <Note>None yet. Each CSV you upload is kept here with its checked rows.</Note>
-      ) : (
-        <fieldset
-          aria-label="Recent uploads"
-          className={mergeClasses(
-            "-m-2 grid min-w-0 gap-0.5 overflow-y-auto",
-            bulk.openId ? "max-h-25" : "max-h-72",
-          )}
-        >
-          {batches.slice(0, MAX_RECENT_UPLOADS).map((batch) => (
-            <button
-              key={batch.id}
-              type="button"
-              aria-pressed={batch.id === bulk.openId}
-              onClick={() => bulk.open(batch.id)}
-              className="grid rounded-ctl px-2 py-1.5 text-left -outline-offset-2 transition-colors hover:bg-hover aria-pressed:bg-well"
-            >
-              <span className="truncate font-medium text-copy text-ink">{batch.filename || "Upload"}</span>
-              <span className="text-ink-2 text-label">
-                <TimeDependentText getText={() => describeUpload(batch)} />
-              </span>
-            </button>
-          ))}
-        </fieldset>
-      )}
-    </Panel>
-  );
-}
+      }
+    </QueryContent>
+  </Panel>
+);
 
 export function AuraUploadPanel({ bulk }: PanelProps) {
   const { canDraft } = useListingPermissions();

@@ -9,6 +9,8 @@ import { ClosingPartContext } from "#ui/hooks/use-leave-guard.ts";
 import type { ListQuery } from "#ui/hooks/use-list.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -59,20 +61,37 @@ export function useSelectableRows<Row extends { id: string }>(
   const rowOnPage = rows.find(({ id }) => id === selectedId);
   const rowQuery = useRow(list.data && !rowOnPage ? selectedId : null);
 
-  // After a write, the selected row may no longer be on this page. Keep showing it while it is fetched separately,
-  // so that text typed in its details isn't lost.
   const [previousRow, setPreviousRow] = useState<Row>();
-  const selectedRow =
-    rowOnPage ??
-    (rowQuery.isFetching && previousRow?.id === selectedId
-      ? previousRow
-      : rowQuery.isError
-        ? undefined
-        : rowQuery.data);
+  function getSelectedRow(): Row | undefined {
+    if (rowOnPage) return rowOnPage;
+    // After a write, the selected row may no longer be on this page. Keep showing it while it is fetched separately,
+    // so that text typed in its details isn't lost.
+    if (rowQuery.isFetching && previousRow?.id === selectedId) return previousRow;
+    return rowQuery.isError ? undefined : rowQuery.data;
+  }
+  const selectedRow = getSelectedRow();
   if (selectedRow !== previousRow) setPreviousRow(selectedRow);
 
   const isLoading = list.loading || isPastEnd || (list.updating && rows.length === 0 && total > 0);
   return { ...options, rows, selectedRow, isLoading, isEmpty: rows.length === 0 && !selectedRow };
+}
+
+interface RowsContentProps<Row> {
+  state: RowsState<Row>;
+  /** A name for the rows in the error message, such as "your listings". */
+  dataName: string;
+  skeletonRows: number;
+  /** Shown if there are no rows. */
+  empty: ReactNode;
+  children: ReactNode;
+}
+
+/** Shows the rows once they have loaded. Until then, shows a skeleton, or an error with a retry button. */
+export function RowsContent<Row>({ state, dataName, skeletonRows, empty, children }: RowsContentProps<Row>) {
+  const { list } = state;
+  if (state.isLoading) return <TableSkeleton rows={skeletonRows} />;
+  if (list.error) return <ErrorState error={list.error} dataName={dataName} onRetry={list.retry} />;
+  return state.isEmpty ? empty : children;
 }
 
 export interface TableDefinition<Row> {

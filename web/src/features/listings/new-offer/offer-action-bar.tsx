@@ -31,7 +31,7 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
   if (!canDraft) return <ListingRoleNotice>{TEXTS.viewerNotice}</ListingRoleNotice>;
 
   const { busy, draftId, unknownId } = flow;
-  const messages = Object.values(flow.shown);
+  const messages = Object.values(flow.visibleErrors);
   const getButtonProps = (mode: OfferMode) => {
     const isBlocked = isDemo && mode !== "draft";
     return {

@@ -33,11 +33,17 @@ export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
 const showMessage = (message: Message | null) => message && showOutcomeToast("new-offer", ...message);
 
+function pickErrors(errors: OfferErrors, fields: readonly FieldName[]): OfferErrors {
+  const pickedErrors: OfferErrors = {};
+  for (const name of fields) if (errors[name]) pickedErrors[name] = errors[name];
+  return pickedErrors;
+}
+
 /** The form for a new offer, and the steps for saving, validating and submitting it. Each step sends one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
   const [{ form, revealedFields }, dispatchForm] = useReducer(formReducer, asin, createFormState);
   const [state, dispatchStep] = useReducer(offerReducer, INITIAL_STATE);
-  const [places] = useState(createFieldElements);
+  const [fieldElements] = useState(createFieldElements);
   const saveDraft = useListingsMutation(listingsMutations.saveDraft);
   const updateDraft = useListingsMutation(listingsMutations.updateDraft);
   const offerMutation = useListingsMutation(listingsMutations.offer);
@@ -49,10 +55,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
   const payload = buildOfferPayload(form);
   const draftId = state.asin === payload.asin ? state.draftId : null;
   const errors = validateOfferDraft(form);
-  const visibleErrors: OfferErrors =
-    revealedFields === "all"
-      ? errors
-      : Object.fromEntries(revealedFields.flatMap((name) => (errors[name] ? [[name, errors[name]]] : [])));
+  const visibleErrors = revealedFields === "all" ? errors : pickErrors(errors, revealedFields);
   const hasChangedSince = (earlierPayload: OfferPayload | null) =>
     earlierPayload !== null && !isSame(payload, earlierPayload);
   const isDirty = hasChangedSince(state.savedPayload);
@@ -93,7 +96,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
     if (mode === "submit" && state.unknownId) return;
     if (Object.keys(errors).length > 0) {
       dispatchForm({ type: "revealed" });
-      places.focusFirst(Object.keys(errors));
+      fieldElements.focusFirst(Object.keys(errors));
       return;
     }
     const readBuyBox = () => fetchBuyBoxPrice(form.asin, form.condition);
@@ -125,13 +128,13 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
     busy: lowPriceConfirm.isReading ? "submit" : state.busy,
     draftId,
     form,
-    places,
+    fieldElements,
     /** Null until the ASIN is complete. */
     asin: normalizeAsin(form.asin),
     set: (patch: Partial<OfferDraft>) => dispatchForm({ type: "typed", patch }),
     /** Fills in values for an ASIN, if the form still contains that ASIN. Changing the ASIN clears them. */
     fill: (asin: string, patch: Partial<OfferDraft>) => dispatchForm({ type: "filled", asin, patch }),
-    shown: visibleErrors,
+    visibleErrors,
     reveal: (fields: FieldName[]) => dispatchForm({ type: "revealed", fields }),
     dirty: isDirty,
     validationStale: hasChangedSince(state.validatedPayload),

@@ -7,7 +7,8 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { useListingPermissions } from "../data/permissions.ts";
 import { useSkuTemplates } from "../data/queries.ts";
@@ -48,7 +49,8 @@ const PAGE = byLayout<{
 
 export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
-  const { data: formats, error, refetch } = useSkuTemplates();
+  const formatsQuery = useSkuTemplates();
+  const formats = formatsQuery.data;
   /** `template` is null for a new format. */
   const [editedFormat, setEditedFormat] = useState<{ template: SkuTemplate | null } | null>(null);
   const { template = null } = editedFormat ?? {};
@@ -90,17 +92,19 @@ export function SkuFormatsPage() {
         description={PAGE.description}
         actions={formats?.[0] && <Note>{PAGE.renderCount(formats.length)} saved</Note>}
       >
-        {!formats ? (
-          error ? (
-            <ErrorState error={error} dataName="your SKU formats" onRetry={refetch} />
-          ) : (
-            <TableSkeleton rows={PAGE.loadingRows} />
-          )
-        ) : formats.length === 0 ? (
-          <EmptyState title="No SKU formats yet">{PAGE.emptyText}</EmptyState>
-        ) : (
-          <FormatList formats={formats} onEdit={(format) => setEditedFormat({ template: format })} />
-        )}
+        <QueryContent
+          query={formatsQuery}
+          dataName="your SKU formats"
+          loading={<TableSkeleton rows={PAGE.loadingRows} />}
+        >
+          {(formats) =>
+            formats.length === 0 ? (
+              <EmptyState title="No SKU formats yet">{PAGE.emptyText}</EmptyState>
+            ) : (
+              <FormatList formats={formats} onEdit={(format) => setEditedFormat({ template: format })} />
+            )
+          }
+        </QueryContent>
       </SettingsSection>
       <SettingsSection
         id="tokens"

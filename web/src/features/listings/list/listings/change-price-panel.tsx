@@ -63,28 +63,26 @@ const toPriceValues = ({ price, min_price, max_price }: Listing): PriceValues =>
   max: String(max_price ?? ""),
 });
 
-export function ChangePricePanel({ listing }: { listing: Listing }) {
-  const { canDraft, canSubmit } = useListingPermissions();
-  const id = useId();
-  const [edits, setEdits] = useState<Partial<PriceValues>>({});
-  const values: PriceValues = { ...toPriceValues(listing), ...edits };
-  const hasChanges = !isSame(values, toPriceValues(listing));
-  useDraftGuard("this listing's price", hasChanges ? edits : undefined, setEdits, listing.id);
-  const errors = PANEL_OPTIONS.validate(values);
-  const toPriceChange = ({ price, min, max }: PriceValues) => ({
-    price,
-    min_price: min || null,
-    max_price: max || null,
-  });
+const toPriceChange = ({ price, min, max }: PriceValues) => ({
+  price,
+  min_price: min || null,
+  max_price: max || null,
+});
+
+/**
+ * Always sends all three prices. Refetches those that weren't edited first, because the repricer may have changed them.
+ */
+function usePriceMutation(listing: Listing, edits: Partial<PriceValues>) {
   const { changePrice } = listingsMutations;
-  // All three prices are always sent, so refetch those that weren't edited. The repricer may have changed them.
-  const sendWithLatestPrices = (input: Parameters<typeof changePrice.send>[0]) =>
-    createPartialUpdate(
+  const sendWithLatestPrices = (input: Parameters<typeof changePrice.send>[0]) => {
+    const sendPrices = createPartialUpdate(
       listing.id,
       async () => toPriceValues(await listingsApi.listing(listing.id)),
       (latestValues) => changePrice.send({ ...input, ...toPriceChange(latestValues) }),
-    )(edits);
-  const priceMutation = useListingsMutation(
+    );
+    return sendPrices(edits);
+  };
+  return useListingsMutation(
     { ...changePrice, send: sendWithLatestPrices },
     {
       key: ["listings", "price", listing.id],
@@ -101,25 +99,35 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
       },
     },
   );
+}
 
+type PriceAction = "validate" | "change";
+
+export function ChangePricePanel({ listing }: { listing: Listing }) {
+  const { canDraft, canSubmit } = useListingPermissions();
+  const id = useId();
+  const [edits, setEdits] = useState<Partial<PriceValues>>({});
+  const values: PriceValues = { ...toPriceValues(listing), ...edits };
+  const hasChanges = !isSame(values, toPriceValues(listing));
+  useDraftGuard("this listing's price", hasChanges ? edits : undefined, setEdits, listing.id);
+  const errors = PANEL_OPTIONS.validate(values);
+  const priceMutation = usePriceMutation(listing, edits);
   const lowPriceConfirm = useLowPriceConfirm("current price", listing.currency);
-  const sendPrice = (validate_only: boolean) =>
+
+  function sendPrice(action: PriceAction): void {
     priceMutation.run(
-      { id: listing.id, ...toPriceChange(values), validate_only },
-      // Forget the values that Amazon has accepted, so that they aren't sent again. Keep any later edits.
+      { id: listing.id, ...toPriceChange(values), validate_only: action === "validate" },
       {
+        // Forget the values that Amazon has accepted, so that they aren't sent again. Keep any later edits.
         onSuccess(submission) {
-          if (!validate_only && isAccepted(submission)) setEdits((current) => getEdits(current, edits));
+          if (action === "change" && isAccepted(submission)) setEdits((current) => getEdits(current, edits));
         },
       },
     );
-  const getButtonProps = (validate_only: boolean) => ({
+  }
+  const getButtonState = (action: PriceAction) => ({
     disabled: priceMutation.pending || !values.price || Object.keys(errors).length > 0,
-    loading: priceMutation.pendingInputs.some((input) => input.validate_only === validate_only),
-    onClick: () =>
-      validate_only
-        ? sendPrice(true)
-        : lowPriceConfirm.confirm(values.price, listing.price, () => sendPrice(false)),
+    loading: priceMutation.pendingInputs.some((input) => input.validate_only === (action === "validate")),
   });
 
   if (!canDraft) {
@@ -164,11 +172,15 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
         </p>
       )}
       <ButtonRow>
-        <Button variant="amazon" {...getButtonProps(true)}>
+        <Button variant="amazon" {...getButtonState("validate")} onClick={() => sendPrice("validate")}>
           Validate price
         </Button>
         {canSubmit && (
-          <Button variant="primary" {...getButtonProps(false)}>
+          <Button
+            variant="primary"
+            {...getButtonState("change")}
+            onClick={() => lowPriceConfirm.confirm(values.price, listing.price, () => sendPrice("change"))}
+          >
             Change price on Amazon
           </Button>
         )}

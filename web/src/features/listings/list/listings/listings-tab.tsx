@@ -12,13 +12,13 @@ import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { useListFilters } from "#ui/hooks/use-list.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { TableSkeleton } from "#ui/status/loading.tsx";
-import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
+import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { useListing, useListings } from "../../data/queries.ts";
 import { LISTING_STATUSES } from "../../parts/statuses.ts";
 import {
   getPageQuery,
+  RowsContent,
   RowsWithDetail,
   type SelectionProps,
   useSelectableRows,
@@ -57,7 +57,6 @@ export function ListingsTab({
   onLastImportChange,
   ...selection
 }: SelectionProps & { onLastImportChange: (last: ListingImport | null) => void }) {
-  const { canDraft } = useListingPermissions();
   const { values, debouncedValues, set, setPage, clear } = useListFilters(NO_FILTERS, {
     typedFilters: ["search"],
     delayMs: 350,
@@ -70,9 +69,10 @@ export function ListingsTab({
   });
   const state = useSelectableRows({ list, page: values.page, onPage: setPage, ...selection }, useListing);
   const { selectedRow } = state;
-  const isFiltered =
-    [list.shownFilters, debouncedValues].some(({ status, fulfillment }) => status || fulfillment) ||
-    Boolean(list.shownFilters.q || values.search);
+  const { shownFilters } = list;
+  const hasShownFilters = Boolean(shownFilters.status || shownFilters.fulfillment || shownFilters.q);
+  const hasNewFilters = Boolean(debouncedValues.status || debouncedValues.fulfillment || values.search);
+  const isFiltered = hasShownFilters || hasNewFilters;
 
   const lastImport = list.data?.last_import;
   useEffect(() => {
@@ -108,11 +108,12 @@ export function ListingsTab({
           />
         </FilterBar>
       )}
-      {state.isLoading ? (
-        <TableSkeleton rows={8} />
-      ) : list.error ? (
-        <ErrorState error={list.error} dataName="your listings" onRetry={list.retry} />
-      ) : !state.isEmpty ? (
+      <RowsContent
+        state={state}
+        dataName="your listings"
+        skeletonRows={8}
+        empty={isFiltered ? <NoMatchingListings onClear={clear} /> : <NoListings />}
+      >
         <RowsWithDetail
           id="listings"
           noun="listing"
@@ -130,24 +131,30 @@ export function ListingsTab({
           detailLabel={selectedRow ? `Listing ${selectedRow.sku}` : "Listing detail"}
           caption={selectedRow && `SKU ${selectedRow.sku} · ASIN ${selectedRow.asin ?? "unknown"}`}
         />
-      ) : isFiltered ? (
-        <Panel>
-          <NoMatches onClear={clear}>No listings match these filters.</NoMatches>
-        </Panel>
-      ) : (
-        <EmptyState
-          title="No listings stored yet"
-          actions={
-            <LinkButton size="sm" href="/listings/new" variant="secondary">
-              Create an offer
-            </LinkButton>
-          }
-        >
-          Import your listings from Amazon to see them here with their status and issues, or create a new
-          offer.
-          {!canDraft && " Importing needs an analyst, admin or owner."}
-        </EmptyState>
-      )}
+      </RowsContent>
     </div>
+  );
+}
+
+const NoMatchingListings = ({ onClear }: { onClear: () => void }) => (
+  <Panel>
+    <NoMatches onClear={onClear}>No listings match these filters.</NoMatches>
+  </Panel>
+);
+
+function NoListings() {
+  const { canDraft } = useListingPermissions();
+  return (
+    <EmptyState
+      title="No listings stored yet"
+      actions={
+        <LinkButton size="sm" href="/listings/new" variant="secondary">
+          Create an offer
+        </LinkButton>
+      }
+    >
+      Import your listings from Amazon to see them here with their status and issues, or create a new offer.
+      {!canDraft && " Importing needs an analyst, admin or owner."}
+    </EmptyState>
   );
 }

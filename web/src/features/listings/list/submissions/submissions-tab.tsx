@@ -3,13 +3,13 @@ import type { SubmissionStatus } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { useListFilters } from "#ui/hooks/use-list.ts";
-import { TableSkeleton } from "#ui/status/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { useListingSubmission, useListingSubmissions } from "../../data/queries.ts";
 import { Note } from "../../parts/notices.tsx";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
 import {
   getPageQuery,
+  RowsContent,
   RowsWithDetail,
   type SelectionProps,
   useSelectableRows,
@@ -40,6 +40,7 @@ export function SubmissionsTab({ sku, onShowAllSkus, ...selection }: TabProps) {
     useListingSubmission,
   );
   const { selectedRow } = state;
+  const isFiltered = Boolean(list.shownFilters.status || list.shownFilters.sku);
   const statusOptions = SUBMISSION_STATUS_FILTERS.map((value) => ({
     value,
     label: value ? SUBMISSION_STATUSES[value].label : "All",
@@ -63,19 +64,16 @@ export function SubmissionsTab({ sku, onShowAllSkus, ...selection }: TabProps) {
         )}
         <Note>Every offer, price change and delete you sent or saved, with Amazon's answer.</Note>
       </div>
-      {state.isLoading ? (
-        <TableSkeleton rows={6} />
-      ) : list.error ? (
-        <ErrorState error={list.error} dataName="your submissions" onRetry={list.retry} />
-      ) : state.isEmpty ? (
-        <EmptyState
-          title={
-            list.shownFilters.status || list.shownFilters.sku ? "No submissions match" : "No submissions yet"
-          }
-        >
-          Offers you save, validate or submit appear here with Amazon's answer.
-        </EmptyState>
-      ) : (
+      <RowsContent
+        state={state}
+        dataName="your submissions"
+        skeletonRows={6}
+        empty={
+          <EmptyState title={isFiltered ? "No submissions match" : "No submissions yet"}>
+            Offers you save, validate or submit appear here with Amazon's answer.
+          </EmptyState>
+        }
+      >
         <RowsWithDetail
           id="listings-submissions"
           noun="submission"
@@ -92,7 +90,7 @@ export function SubmissionsTab({ sku, onShowAllSkus, ...selection }: TabProps) {
           }
           detailLabel={selectedRow ? `Submission ${selectedRow.sku}` : "Submission detail"}
         />
-      )}
+      </RowsContent>
     </div>
   );
 }

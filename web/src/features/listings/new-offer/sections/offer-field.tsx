@@ -43,8 +43,8 @@ export function OfferField({
   ...attributes
 }: OfferFieldProps) {
   const id = useId();
-  const error = flow.shown[name];
-  const ref = useFieldElementRef(flow.places, name);
+  const error = flow.visibleErrors[name];
+  const ref = useFieldElementRef(flow.fieldElements, name);
   return (
     <FormField label={label} htmlFor={id} hint={hint} error={error} optional={optional} className={className}>
       <UnitInput

@@ -44,7 +44,7 @@ function AuraSkuSection({ flow }: SectionProps) {
       {mode === "own" ? (
         <>
           <OfferField flow={flow} {...FIELD_PROPS} hint="Up to 40 letters, digits, '-', '_' or '.'." />
-          {!flow.shown.sku && <SkuAvailability flow={flow} />}
+          {!flow.visibleErrors.sku && <SkuAvailability flow={flow} />}
         </>
       ) : (
         <SkuFormatPreview flow={flow} />

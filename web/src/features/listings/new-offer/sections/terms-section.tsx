@@ -1,4 +1,4 @@
-import { useId } from "react";
+import { type ReactNode, useId } from "react";
 import { useProductLead } from "#features/sourcing/use-product-lead.ts";
 import { formatCurrency, toCurrencyCode, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -71,13 +71,7 @@ const LeadValueHint = ({ value, isApplied, onUse }: LeadValueProps) => (
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
-  const { data: lead } = useProductLead(flow.asin);
   const currency = toCurrencyCode(useCurrency());
-  const { data: product } = useCatalogItem(flow.asin);
-  const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
-  const isPossiblyReturned = form.condition !== "new_new" && isSoldAsNew;
-  const leadCost = toNumberOrNull(lead?.acquisition_cost)?.toFixed(2);
-  const leadSupplier = lead?.supplier_name;
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -165,45 +159,51 @@ export function OfferTermsSection({ flow }: SectionProps) {
         </FormField>
       )}
       {form.fulfillment === "FBA" && <PrepFields flow={flow} />}
-      <div className={TWO_COLUMNS}>
-        <AmountField
-          flow={flow}
-          name="cost"
-          label="Unit cost"
-          hint={
-            isPossiblyReturned ? (
-              "For a returned unit, enter 0. Its cost was counted when it first sold."
-            ) : leadCost ? (
-              <LeadValueHint
-                value={formatCurrency(leadCost, currency) ?? leadCost}
-                isApplied={form.cost === leadCost}
-                onUse={() => set({ cost: leadCost })}
-              />
-            ) : (
-              HINTS.cost
-            )
-          }
-        />
-        <OfferField
-          flow={flow}
-          name="supplier"
-          label="Supplier"
-          optional
-          allowsSpaces
-          maxLength={120}
-          hint={
-            leadSupplier ? (
-              <LeadValueHint
-                value={leadSupplier}
-                isApplied={form.supplier === leadSupplier}
-                onUse={() => set({ supplier: leadSupplier })}
-              />
-            ) : (
-              HINTS.supplier
-            )
-          }
-        />
-      </div>
+      <CostFields flow={flow} currency={currency} />
+    </div>
+  );
+}
+
+function CostFields({ flow, currency }: SectionProps & { currency: string }) {
+  const { form, set } = flow;
+  const { data: lead } = useProductLead(flow.asin);
+  const { data: product } = useCatalogItem(flow.asin);
+  const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
+  const isPossiblyReturned = form.condition !== "new_new" && isSoldAsNew;
+  const leadCost = toNumberOrNull(lead?.acquisition_cost)?.toFixed(2);
+  const leadSupplier = lead?.supplier_name;
+
+  let costHint: ReactNode = HINTS.cost;
+  if (isPossiblyReturned) costHint = "For a returned unit, enter 0. Its cost was counted when it first sold.";
+  else if (leadCost)
+    costHint = (
+      <LeadValueHint
+        value={formatCurrency(leadCost, currency) ?? leadCost}
+        isApplied={form.cost === leadCost}
+        onUse={() => set({ cost: leadCost })}
+      />
+    );
+  const supplierHint = leadSupplier ? (
+    <LeadValueHint
+      value={leadSupplier}
+      isApplied={form.supplier === leadSupplier}
+      onUse={() => set({ supplier: leadSupplier })}
+    />
+  ) : (
+    HINTS.supplier
+  );
+  return (
+    <div className={TWO_COLUMNS}>
+      <AmountField flow={flow} name="cost" label="Unit cost" hint={costHint} />
+      <OfferField
+        flow={flow}
+        name="supplier"
+        label="Supplier"
+        optional
+        allowsSpaces
+        maxLength={120}
+        hint={supplierHint}
+      />
     </div>
   );
 }
