@@ -5,6 +5,9 @@ export function addOrRemoveKeys(
   shouldAdd: boolean,
 ): Set<string> {
   const next = new Set(set);
-  for (const key of keys) next[shouldAdd ? "add" : "delete"](key);
+  for (const key of keys) {
+    if (shouldAdd) next.add(key);
+    else next.delete(key);
+  }
   return next;
 }

@@ -69,7 +69,7 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
       event.preventDefault();
       router.push(href);
     },
-    { first: true },
+    { capture: true },
   );
 
   useWindowKeys((event) => {

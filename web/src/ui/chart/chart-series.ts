@@ -79,31 +79,32 @@ const toSortedChanges = (points: readonly SeriesPoint[]): Change[] =>
     .sort((a, b) => a.time - b.time);
 
 function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: number, gapShare: number) {
-  let nextIndex = 0;
-  let currentValue: number | null = null;
-  for (; nextIndex < changes.length && changes[nextIndex]!.time <= rows[0]!.t; nextIndex++)
-    currentValue = changes[nextIndex]!.value;
-
-  rows.forEach((row, index) => {
-    const bucketEnd = rows[index + 1]?.t ?? end;
-    let valueStart = row.t;
-    let missingMs = 0;
-    const bucketValues = currentValue === null ? [] : [currentValue];
-    for (; nextIndex < changes.length && changes[nextIndex]!.time < bucketEnd; nextIndex++) {
-      const { time, value } = changes[nextIndex]!;
-      if (currentValue === null) missingMs += time - valueStart;
-      if (value !== null) bucketValues.push(value);
-      valueStart = time;
-      currentValue = value;
+  let lastIndex = changes.findLastIndex(({ time }) => time <= rows[0]!.t);
+  rows.forEach((row, rowIndex) => {
+    const bucketEnd = rows[rowIndex + 1]?.t ?? end;
+    const bucketChanges = [{ time: row.t, value: changes[lastIndex]?.value ?? null }];
+    while (lastIndex + 1 < changes.length && changes[lastIndex + 1]!.time < bucketEnd) {
+      lastIndex++;
+      bucketChanges.push(changes[lastIndex]!);
     }
-    if (currentValue === null) missingMs += bucketEnd - valueStart;
 
-    const isGap = bucketValues.length === 0 || missingMs / Math.max(1, bucketEnd - row.t) > gapShare;
-    const [low, high] = getExtent(bucketValues);
-    row[key] = isGap ? null : bucketValues.at(-1)!;
+    const values = bucketChanges.map(({ value }) => value).filter((value) => value !== null);
+    const missingShare = measureMissingTime(bucketChanges, bucketEnd) / Math.max(1, bucketEnd - row.t);
+    const isGap = values.length === 0 || missingShare > gapShare;
+    const [low, high] = getExtent(values);
+    row[key] = isGap ? null : values.at(-1)!;
     row[`${key}~lo`] = isGap ? null : low;
     row[`${key}~hi`] = isGap ? null : high;
   });
+}
+
+/** Returns how long there is no value, in milliseconds. */
+function measureMissingTime(changes: Change[], end: number): number {
+  let missingMs = 0;
+  changes.forEach(({ time, value }, index) => {
+    if (value === null) missingMs += (changes[index + 1]?.time ?? end) - time;
+  });
+  return missingMs;
 }
 
 /**

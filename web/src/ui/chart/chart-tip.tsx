@@ -60,21 +60,22 @@ export function ChartTip<Row>({
 }: ChartTipProps<Row>) {
   if (!active || payload.length === 0) return null;
   const heading = String(label ?? "");
+  const toRow = ({ name, dataKey, value, color }: PayloadEntry, index: number): TooltipRow => {
+    const seriesName = String(name ?? dataKey ?? "");
+    const numericValue = value === null || value === undefined ? Number.NaN : Number(value);
+    const isMissing = !Number.isFinite(numericValue);
+    return {
+      key: `${seriesName}-${index}`,
+      swatch: <ChartSwatch color={getSwatchColor(color, numericValue)} />,
+      name: seriesName,
+      value: isMissing ? missingText : format(numericValue, seriesName),
+      isMissing,
+    };
+  };
   return (
     <TooltipBody
       label={renderHeading ? renderHeading(heading, payload[0]!.payload as Row) : heading}
-      rows={payload.map(({ name, dataKey, value, color }, index) => {
-        const seriesName = String(name ?? dataKey ?? "");
-        const numericValue = value === null || value === undefined ? Number.NaN : Number(value);
-        const isMissing = !Number.isFinite(numericValue);
-        return {
-          key: `${seriesName}-${index}`,
-          swatch: <ChartSwatch color={getSwatchColor(color, numericValue)} />,
-          name: seriesName,
-          value: isMissing ? missingText : format(numericValue, seriesName),
-          isMissing,
-        };
-      })}
+      rows={payload.map(toRow)}
     />
   );
 }

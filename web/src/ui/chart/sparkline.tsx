@@ -72,15 +72,20 @@ export function Sparkline({
 }
 
 function toPoints(data: readonly unknown[], margin: number): Point[] {
-  const knownValues = data.flatMap((value, index) => (isFiniteNumber(value) ? [{ index, value }] : []));
+  const knownValues: { index: number; value: number }[] = [];
+  for (const [index, value] of data.entries()) {
+    if (isFiniteNumber(value)) knownValues.push({ index, value });
+  }
   if (knownValues.length < 2) return [];
   const [low, high] = getExtent(knownValues.map(({ value }) => value));
   const firstIndex = knownValues[0]!.index;
   const indexRange = knownValues.at(-1)!.index - firstIndex;
-  return knownValues.map(({ index, value }) => [
-    ((index - firstIndex) / indexRange) * WIDTH,
-    high === low ? HEIGHT / 2 : margin + (1 - (value - low) / (high - low)) * (HEIGHT - 2 * margin),
-  ]);
+  const toX = (index: number) => ((index - firstIndex) / indexRange) * WIDTH;
+  const toY = (value: number) => {
+    if (high === low) return HEIGHT / 2;
+    return margin + (1 - (value - low) / (high - low)) * (HEIGHT - 2 * margin);
+  };
+  return knownValues.map(({ index, value }) => [toX(index), toY(value)]);
 }
 
 /** Returns a Catmull-Rom curve as Bézier segments that stay within the chart's height. */

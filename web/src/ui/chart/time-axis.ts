@@ -13,16 +13,18 @@ const formatMonth = (date: Date) => MONTH_NAMES[date.getUTCMonth()]!;
 const formatMonthAndDay = (date: Date) => `${formatMonth(date)} ${date.getUTCDate()}`;
 
 /** Returns up to about `maxTicks` ticks, at the start of calendar days, months or years in UTC. */
-export function timeAxisTicks(start: number, end: number, maxTicks = 7): TimeTicks {
-  const span = end - start;
-  const startDate = new Date(start);
-  const year = startDate.getUTCFullYear();
+export const timeAxisTicks = (start: number, end: number, maxTicks = 7): TimeTicks =>
+  createDayTicks(start, end, maxTicks) ??
+  createMonthTicks(start, end, maxTicks) ??
+  createYearTicks(start, end, maxTicks);
 
+function createDayTicks(start: number, end: number, maxTicks: number): TimeTicks | null {
+  const startDate = new Date(start);
+  const daysSinceMonday = (startDate.getUTCDay() - MONDAY + 7) % 7;
   for (const days of [1, 2, 7, 14]) {
-    if (span / (days * DAY_MS) > maxTicks) continue;
-    const daysSinceMonday = (startDate.getUTCDay() - MONDAY + 7) % 7;
+    if ((end - start) / (days * DAY_MS) > maxTicks) continue;
     const firstTick = Date.UTC(
-      year,
+      startDate.getUTCFullYear(),
       startDate.getUTCMonth(),
       startDate.getUTCDate() - (days < 7 ? 0 : daysSinceMonday),
     );
@@ -30,33 +32,47 @@ export function timeAxisTicks(start: number, end: number, maxTicks = 7): TimeTic
     if (ticks.length >= 2 || days === 14)
       return { ticks, format: (tick) => formatMonthAndDay(new Date(tick)) };
   }
+  return null;
+}
 
-  for (const months of [1, 2, 3, 6, 12]) {
-    if (span / (months * MONTH_MS) > maxTicks) continue;
-    const firstMonth = Math.ceil(startDate.getUTCMonth() / months) * months;
-    const needsYears = months >= 6 || (span > 400 * DAY_MS && new Date(end).getUTCFullYear() !== year);
-    return {
-      ticks: createTicks(start, end, (n) => Date.UTC(year, firstMonth + n * months)),
-      format: (tick) => {
-        const date = new Date(tick);
-        const showsYear = needsYears || date.getUTCMonth() === 0;
-        return showsYear
-          ? `${formatMonth(date)} '${String(date.getUTCFullYear()).slice(-2)}`
-          : formatMonth(date);
-      },
-    };
-  }
-
-  const yearStep = Math.ceil(span / (maxTicks * 365 * DAY_MS));
+function createMonthTicks(start: number, end: number, maxTicks: number): TimeTicks | null {
+  const span = end - start;
+  const months = [1, 2, 3, 6, 12].find((it) => span / (it * MONTH_MS) <= maxTicks);
+  if (months === undefined) return null;
+  const startDate = new Date(start);
+  const year = startDate.getUTCFullYear();
+  const firstMonth = Math.ceil(startDate.getUTCMonth() / months) * months;
+  const needsYears = months >= 6 || (span > 400 * DAY_MS && new Date(end).getUTCFullYear() !== year);
   return {
-    ticks: createTicks(start, end, (n) => Date.UTC(year + 1 + n * yearStep, 0)),
+    ticks: createTicks(start, end, (n) => Date.UTC(year, firstMonth + n * months)),
+    format(tick) {
+      const date = new Date(tick);
+      const showsYear = needsYears || date.getUTCMonth() === 0;
+      return showsYear
+        ? `${formatMonth(date)} '${String(date.getUTCFullYear()).slice(-2)}`
+        : formatMonth(date);
+    },
+  };
+}
+
+function createYearTicks(start: number, end: number, maxTicks: number): TimeTicks {
+  const firstYear = new Date(start).getUTCFullYear() + 1;
+  const step = Math.ceil((end - start) / (maxTicks * 365 * DAY_MS));
+  return {
+    ticks: createTicks(start, end, (n) => Date.UTC(firstYear + n * step, 0)),
     format: (tick) => String(new Date(tick).getUTCFullYear()),
   };
 }
 
 function createTicks(start: number, end: number, getTick: (n: number) => number): number[] {
   const ticks: number[] = [];
-  for (let n = 0, tick = getTick(0); tick <= end; tick = getTick(++n)) if (tick >= start) ticks.push(tick);
+  let n = 0;
+  let tick = getTick(n);
+  while (tick <= end) {
+    if (tick >= start) ticks.push(tick);
+    n++;
+    tick = getTick(n);
+  }
   return ticks;
 }
 

@@ -1,8 +1,8 @@
-import { useMemo, useState } from "react";
+import { type ComponentProps, useMemo, useState } from "react";
 import { ComposedChart, Line, ReferenceArea, ReferenceLine, usePlotArea, useXAxisScale } from "recharts";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "./chart-parts.tsx";
 import { type BucketRow, toEpochMs } from "./chart-series.ts";
-import { CHART_COLORS, chartSeriesStyle } from "./chart-style.tsx";
+import { CHART_COLORS, chartSeriesStyle, type SeriesStyle } from "./chart-style.tsx";
 import { TooltipBody } from "./chart-tip.tsx";
 import { createMarkLabels } from "./event-marks.ts";
 import { ExtremeLines } from "./extremes.tsx";
@@ -73,25 +73,19 @@ export function TimeSeriesChart({
   height = 256,
   ariaLabel,
 }: TimeSeriesChartProps) {
-  const [visibilityByKey, setVisibilityByKey] = useState<Record<string, boolean>>({});
   const [highlightedKey, setHighlightedKey] = useState<string | null>(null);
   const seriesWithData = useMemo(() => series.filter(({ points }) => points.length > 0), [series]);
   const chartData = useMemo(() => createChartData(seriesWithData, start, end), [seriesWithData, start, end]);
+  const primarySeries = seriesWithData.find(({ key }) => key === primary) ?? seriesWithData[0]!;
+  const { isShown, toggleSeries } = useShownSeries(seriesWithData, primarySeries);
   if (!chartData) return null;
 
-  const primarySeries = seriesWithData.find(({ key }) => key === primary) ?? seriesWithData[0]!;
   const orderedSeries = [primarySeries, ...seriesWithData.filter((item) => item !== primarySeries)];
   const getStyle = (item: ChartSeries) => {
     const style = chartSeriesStyle(orderedSeries.indexOf(item));
     // A highlighted series is dashed, so that a line with the same values stays visible underneath.
     return item.color ? { ...style, color: item.color, width: 2, dash: "6 4" } : style;
   };
-  const isSelected = (item: ChartSeries) =>
-    visibilityByKey[item.key] ?? item.defaultOn ?? seriesWithData.indexOf(item) < 3;
-  // If the selected series have no values, shows the most prominent one.
-  const isShown = seriesWithData.some(isSelected)
-    ? isSelected
-    : (item: ChartSeries) => item === primarySeries;
   const shownSeries = orderedSeries.filter(isShown);
   const seriesInPaintOrder = shownSeries
     .toReversed()
@@ -115,12 +109,7 @@ export function TimeSeriesChart({
             style: getStyle(item),
             isVisible: isShown(item),
           }))}
-          onToggle={(key) =>
-            setVisibilityByKey({
-              ...visibilityByKey,
-              [key]: !isShown(seriesWithData.find((item) => item.key === key)!),
-            })
-          }
+          onToggle={toggleSeries}
           onHighlight={setHighlightedKey}
         />
       )}
@@ -177,61 +166,107 @@ export function TimeSeriesChart({
               return (
                 <TooltipBody
                   label={bucketLabel(chartData.getBucketStart(row.t), chartData.bucketMs)}
-                  rows={shownSeries.map((item) => {
-                    const value = row[item.key] ?? null;
-                    const missingText = item.unit === "dollars" ? "No offer" : "No data";
-                    return {
-                      key: item.key,
-                      swatch: <SeriesSwatch style={getStyle(item)} />,
-                      name: item.label,
-                      value: value === null ? missingText : formatSeriesValue(value, item.unit, currency),
-                      isMissing: value === null,
-                    };
-                  })}
+                  rows={shownSeries.map((item) => createTooltipRow(item, row, getStyle(item), currency))}
                 />
               );
             }}
           />
-          {seriesInPaintOrder.flatMap((item) => {
-            const { color, width, dash } = getStyle(item);
+          {seriesInPaintOrder.map((item) => {
             const { key, axis: side = "left" } = item;
-            return [
-              <ExtremeLines
-                key={`${key} extremes`}
-                extremes={findExtremes(
-                  chartData.buckets,
-                  key,
-                  axes.find((axis) => axis.side === side)!.domain,
-                )}
+            const { domain } = axes.find((axis) => axis.side === side)!;
+            return (
+              <SeriesLine
+                key={key}
+                seriesKey={key}
                 side={side}
+                extremes={findExtremes(chartData.buckets, key, domain)}
                 isReversed={isReversed[side]}
                 start={chartData.start}
-                color={color}
-              />,
-              <Line
-                key={key}
-                yAxisId={side}
-                type="stepAfter"
-                isAnimationActive={false}
-                dataKey={key}
-                stroke={color}
-                strokeWidth={key === highlightedKey ? HIGHLIGHTED_WIDTH : width}
-                strokeOpacity={isHighlighting && key !== highlightedKey ? 0.25 : 1}
-                strokeDasharray={dash}
-                strokeLinejoin="round"
-                dot={false}
-                activeDot={{
-                  r: item === primarySeries ? 3.5 : 2.5,
-                  fill: color,
-                  stroke: CHART_COLORS.ring,
-                  strokeWidth: 1.5,
-                }}
-              />,
-            ];
+                style={getStyle(item)}
+                isPrimary={item === primarySeries}
+                isHighlighted={key === highlightedKey}
+                isFaded={isHighlighting && key !== highlightedKey}
+              />
+            );
           })}
         </ComposedChart>
       </Plot>
     </div>
+  );
+}
+
+/** Tracks which series the user has chosen in the legend. */
+function useShownSeries(series: readonly ChartSeries[], primarySeries: ChartSeries) {
+  const [visibilityByKey, setVisibilityByKey] = useState<Record<string, boolean>>({});
+  const isSelected = (item: ChartSeries) =>
+    visibilityByKey[item.key] ?? item.defaultOn ?? series.indexOf(item) < 3;
+  const hasSelection = series.some(isSelected);
+  // If the selected series have no values, shows the most prominent one.
+  const isShown = (item: ChartSeries) => (hasSelection ? isSelected(item) : item === primarySeries);
+
+  function toggleSeries(key: string): void {
+    const item = series.find((other) => other.key === key)!;
+    setVisibilityByKey({ ...visibilityByKey, [key]: !isShown(item) });
+  }
+  return { isShown, toggleSeries };
+}
+
+function createTooltipRow(
+  { key, label, unit }: ChartSeries,
+  row: BucketRow,
+  style: SeriesStyle,
+  currency: string | undefined,
+) {
+  const value = row[key] ?? null;
+  const missingText = unit === "dollars" ? "No offer" : "No data";
+  return {
+    key,
+    swatch: <SeriesSwatch style={style} />,
+    name: label,
+    value: value === null ? missingText : formatSeriesValue(value, unit, currency),
+    isMissing: value === null,
+  };
+}
+
+interface SeriesLineProps extends Omit<ComponentProps<typeof ExtremeLines>, "color"> {
+  seriesKey: string;
+  style: SeriesStyle;
+  isPrimary: boolean;
+  isHighlighted: boolean;
+  /** Whether another series is highlighted. */
+  isFaded: boolean;
+}
+
+function SeriesLine({
+  seriesKey,
+  style: { color, width, dash },
+  isPrimary,
+  isHighlighted,
+  isFaded,
+  ...extremeProps
+}: SeriesLineProps) {
+  return (
+    <>
+      <ExtremeLines {...extremeProps} color={color} />
+      <Line
+        yAxisId={extremeProps.side}
+        type="stepAfter"
+        isAnimationActive={false}
+        dataKey={seriesKey}
+        stroke={color}
+        strokeWidth={isHighlighted ? HIGHLIGHTED_WIDTH : width}
+        strokeOpacity={isFaded ? 0.25 : 1}
+        strokeDasharray={dash}
+        strokeLinejoin="round"
+        dot={false}
+        activeDot={{
+          r: isPrimary ? 3.5 : 2.5,
+          fill: color,
+          stroke: CHART_COLORS.ring,
+          strokeWidth: 1.5,
+        }}
+      />
+    </>
   );
 }
 

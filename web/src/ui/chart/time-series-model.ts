@@ -54,10 +54,7 @@ export function createChartData(
   const lastStart = Math.ceil(end / bucketMs - 1) * bucketMs;
   const pointsByKey = Object.fromEntries(series.map((item) => [item.key, item.points]));
   const buckets = bucketStepSeries(pointsByKey, { start: firstStart, end, bucketMs });
-  const lastRow = buckets.pop()!;
-  // A change exactly at the end isn't in any bucket. Add it to the last row, because it's the newest value.
-  const [newestRow] = bucketStepSeries(pointsByKey, { start: end, end: end + 1, bucketMs: 1 });
-  for (const [field, value] of Object.entries(newestRow!)) lastRow[field] = value ?? lastRow[field]!;
+  const lastRow = addValuesAtEnd(buckets.pop()!, pointsByKey);
   return {
     start,
     end,
@@ -66,6 +63,13 @@ export function createChartData(
     bucketMs,
     getBucketStart: (time) => Math.min(lastStart, Math.floor(time / bucketMs) * bucketMs),
   };
+}
+
+/** A change exactly at the end isn't in any bucket. Adds it to the last row, because it's the newest value. */
+function addValuesAtEnd(lastRow: BucketRow, pointsByKey: Record<string, readonly SeriesPoint[]>): BucketRow {
+  const [newestRow] = bucketStepSeries(pointsByKey, { start: lastRow.t, end: lastRow.t + 1, bucketMs: 1 });
+  const knownValues = Object.entries(newestRow!).filter(([, value]) => value !== null);
+  return { ...lastRow, ...Object.fromEntries(knownValues) };
 }
 
 interface ValueAxis {
@@ -81,16 +85,17 @@ export function createValueAxes(
   isShown: (series: ChartSeries) => boolean,
   rows: readonly BucketRow[],
 ): ValueAxis[] {
-  return (["left", "right"] as const).flatMap((side) => {
-    const axisSeries = series.filter(({ axis = "left" }) => axis === side);
-    if (!axisSeries.length) return [];
+  const seriesBySide = Map.groupBy(series, ({ axis = "left" }) => axis);
+  const sides = (["left", "right"] as const).filter((side) => seriesBySide.has(side));
+  return sides.map((side) => {
+    const axisSeries = seriesBySide.get(side)!;
     const shownSeries = axisSeries.filter(isShown);
     const unit = (shownSeries[0] ?? axisSeries[0]!).unit ?? "number";
     const values = shownSeries.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
     const [low, high] = getExtent(values);
     const includeZero = unit === "count" && low < 0.4 * high;
     const domain = robustDomain(values, { includeZero, ceiling: unit === "percent" ? 100 : undefined });
-    return [{ side, unit, domain: unit === "count" && domain ? toWholeSteps(domain) : domain }];
+    return { side, unit, domain: unit === "count" && domain ? toWholeSteps(domain) : domain };
   });
 }
 
@@ -125,9 +130,10 @@ export function findExtremes(
 ): Extreme[] {
   const { min, max } = domain ?? { min: -Infinity, max: Infinity };
   const clampToPlot = (value: number) => clamp(value, min, max);
-  return buckets.flatMap((bucket, index) => {
+  const extremes: Extreme[] = [];
+  buckets.forEach((bucket, index) => {
     const value = bucket[key] ?? null;
-    if (value === null) return [];
+    if (value === null) return;
     const low = bucket[`${key}~lo`]!;
     const high = bucket[`${key}~hi`]!;
     // Ignore the range between the previous value and this one, because the line itself covers it.
@@ -136,7 +142,8 @@ export function findExtremes(
     const goesHigher = high > Math.max(previous, value);
     const isAbove = value > max || (goesHigher && high > max);
     const isBelow = value < min || (goesLower && low < min);
-    if (!goesLower && !goesHigher && !isAbove && !isBelow) return [];
-    return [{ t: bucket.t, low: clampToPlot(low), high: clampToPlot(high), isAbove, isBelow }];
+    if (goesLower || goesHigher || isAbove || isBelow)
+      extremes.push({ t: bucket.t, low: clampToPlot(low), high: clampToPlot(high), isAbove, isBelow });
   });
+  return extremes;
 }

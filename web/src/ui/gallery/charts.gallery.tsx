@@ -22,7 +22,14 @@ import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
 import { Tabs, TabsList, TabsTrigger } from "../controls/tabs.tsx";
 import { formatCompactMoney } from "../money/money-currency.tsx";
 import { Panel, PanelGrid } from "../page/panel.tsx";
-import { FULL_HISTORY, PRODUCT, QUARTER_HISTORY, toPoints, weekly, YEAR_HISTORY } from "./histories.ts";
+import {
+  averageByWeek,
+  FULL_HISTORY,
+  PRODUCT,
+  QUARTER_HISTORY,
+  toPoints,
+  YEAR_HISTORY,
+} from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 
 const RANGES = [30, 90, 180, 365];
@@ -96,10 +103,10 @@ const PRICES_WITH_SPIKE: SeriesPoint[] = [
   [NOW, 20.49],
 ];
 
-const WEEKS = weekly(YEAR_HISTORY, "monthlySales").slice(-12);
+const WEEKS = averageByWeek(YEAR_HISTORY, "monthlySales").slice(-12);
 const formatWeek = (at: number) => bucketLabel(at, DAY_MS).split(",")[0]!;
 const SALES = WEEKS.map(({ at, value }) => ({ week: formatWeek(at), value }));
-const OFFERS = weekly(YEAR_HISTORY, "offerCount")
+const OFFERS = averageByWeek(YEAR_HISTORY, "offerCount")
   .slice(-12)
   .map(({ at, value }) => ({ date: formatWeek(at), offers: Math.round(value ?? 0) }));
 

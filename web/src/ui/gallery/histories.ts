@@ -16,7 +16,7 @@ export const toPoints = (history: readonly Market[], field: keyof Market) =>
   history.map((market) => [market.at, market[field]] as const);
 
 /** Returns the average of each week, or null for a week without values. */
-export function weekly(history: readonly Market[], field: "price" | "offerCount" | "monthlySales") {
+export function averageByWeek(history: readonly Market[], field: "price" | "offerCount" | "monthlySales") {
   const weeks = Map.groupBy(history, ({ at }) => Math.floor(at / (7 * DAY)));
   return [...weeks.values()].map((days) => {
     const knownValues = days.map((day) => day[field]).filter((value) => value !== null);

@@ -45,14 +45,7 @@ export function createInventoryRows(count: number): InventoryRow[] {
       title: product.title,
       brand: product.brand,
       image: product.image,
-      status:
-        price === null
-          ? "Inactive"
-          : available === 0
-            ? "Out of stock"
-            : available < 20
-              ? "Low stock"
-              : "Selling",
+      status: getStatus(price, available),
       price,
       cost,
       profit: price === null ? null : Math.round((price * 0.85 - 4.2 - cost) * 100) / 100,
@@ -62,6 +55,12 @@ export function createInventoryRows(count: number): InventoryRow[] {
       rank,
     };
   });
+}
+
+function getStatus(price: number | null, available: number): InventoryRow["status"] {
+  if (price === null) return "Inactive";
+  if (available === 0) return "Out of stock";
+  return available < 20 ? "Low stock" : "Selling";
 }
 
 const formatOrDash = (text: string | null) => text ?? <span className="text-ink-3">–</span>;

@@ -23,7 +23,7 @@ import type { ChartStep, Comparison, ProfitPeriod } from "../money/profit-period
 import { FactorScore, type FactorScoreRecord, ScoreMeter } from "../money/score.tsx";
 import { StatCard, StatRow } from "../money/stat-card.tsx";
 import { Panel, PanelGrid } from "../page/panel.tsx";
-import { weekly, YEAR_HISTORY } from "./histories.ts";
+import { averageByWeek, YEAR_HISTORY } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 
 function Period({ initial }: { initial: ProfitPeriod }) {
@@ -43,7 +43,7 @@ function Period({ initial }: { initial: ProfitPeriod }) {
   );
 }
 
-const TREND = weekly(YEAR_HISTORY, "monthlySales").map(({ value }) => value ?? 0);
+const TREND = averageByWeek(YEAR_HISTORY, "monthlySales").map(({ value }) => value ?? 0);
 
 const getHint = (metric: string) => metricDefinition(metric)?.definition;
 

@@ -43,9 +43,10 @@ export const mainElement = (): HTMLElement | null => document.getElementById("ma
  * Returns the element that got the focus.
  */
 export function focusOrMain(element: Element | null): HTMLElement | null {
-  const neighbor =
-    element && element !== document.body && !isFocusable(element) ? restoreFocusOnPage() : null;
-  const target = neighbor ?? (isFocusable(element) ? element : mainElement());
+  let target: HTMLElement | null = null;
+  if (isFocusable(element)) target = element;
+  else if (element && element !== document.body) target = restoreFocusOnPage();
+  target ??= mainElement();
   target?.focus({ preventScroll: true });
   return target;
 }
@@ -61,6 +62,20 @@ export const hasFocusMovedOn = (opener: Element | null): boolean =>
 function restoreFocusIn(modal: HTMLElement): void {
   const last = lastFocusByModal.get(modal) ?? null;
   (isFocusable(last) ? last : modal).focus({ preventScroll: true });
+}
+
+/** Moves the focus after a dialog or sheet has closed: to its opener, or to the dialog below it. */
+function returnFocus(opener: Element | null): void {
+  if (hasFocusMovedOn(opener)) return;
+  const modalBelow = [...document.querySelectorAll<HTMLElement>(MODAL_SELECTOR)].at(-1);
+  const isOpenerReachable = isFocusable(opener) && opener.closest("[role$=dialog]") !== null;
+  if (modalBelow && !isOpenerReachable) {
+    restoreFocusIn(modalBelow);
+    return;
+  }
+  // If the opener was an item in a menu that has closed, focus the menu's button instead.
+  const isOpenerGone = opener !== document.body && !isFocusable(opener);
+  focusOrMain(isOpenerGone ? lastOutsideFocus : opener);
 }
 
 type FocusHandler = ((event: Event) => void) | undefined;
@@ -82,14 +97,9 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       onCloseAutoFocus?.(event);
       if (event.defaultPrevented) return;
       event.preventDefault();
-      const target = opener.current ?? lastOutsideFocus;
+      const previousFocus = opener.current ?? lastOutsideFocus;
       opener.current = null;
-      if (hasFocusMovedOn(target)) return;
-      const modalBelow = [...document.querySelectorAll<HTMLElement>(MODAL_SELECTOR)].at(-1);
-      const isOpenerReachable = isFocusable(target) && target.closest("[role$=dialog]");
-      if (modalBelow && !isOpenerReachable) return restoreFocusIn(modalBelow);
-      // If the opener was an item in a menu that has closed, focus the menu's button instead.
-      focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
+      returnFocus(previousFocus);
     },
   };
 }

@@ -26,25 +26,36 @@ let lastPositionOnPage: Position = [];
 let isUsingKeyboard = false;
 
 /**
- * Moves the focus when the focused control has disappeared. Prefers a later control with the same text, then the next
- * control, then the previous one, and finally the surrounding element.
+ * Moves the focus when the focused control has disappeared, to a control nearby or else to the surrounding element.
+ * Returns the element that got the focus.
  */
 function focusNear(position: Position, text?: string): HTMLElement | null {
   const nearest = position.find(({ parent }) => parent.isConnected && parent.checkVisibility());
   if (!nearest) return null;
-  const { parent: container, previous } = nearest;
+  const replacement = findReplacement(nearest, text);
+  if (replacement) {
+    ignoreEarlyPresses(replacement);
+    replacement.focus();
+    return replacement;
+  }
+  const container = nearest.parent;
+  if (!container.hasAttribute("tabindex")) makeTemporarilyFocusable(container);
+  container.focus({ preventScroll: true });
+  return container;
+}
+
+/** Finds a later control with the same text, or else the next control, or else the last one. */
+function findReplacement(
+  { parent: container, previous }: Position[number],
+  text: string | undefined,
+): HTMLElement | undefined {
+  const isNewPage = container.matches("main") && !previous?.isConnected;
+  if (isNewPage) return undefined;
   const isAfterPosition = (stop: Element) =>
     !previous?.isConnected || previous.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING;
-
-  const isNewPage = container.matches("main") && !previous?.isConnected;
-  const stops = isNewPage ? [] : findTabStops(container);
+  const stops = findTabStops(container);
   const following = stops.filter(isAfterPosition);
-  const replacement =
-    following.find((stop) => text && stop.textContent === text) ?? following[0] ?? stops.at(-1);
-  if (replacement) ignoreEarlyPresses(replacement);
-  else if (!container.hasAttribute("tabindex")) makeTemporarilyFocusable(container);
-  (replacement ?? container).focus({ preventScroll: !replacement });
-  return replacement ?? container;
+  return following.find((stop) => text && stop.textContent === text) ?? following[0] ?? stops.at(-1);
 }
 
 /** Moves a keyboard user's focus back to its last position on the page. Returns the element that now has the focus. */

@@ -26,10 +26,7 @@ export const isPageShortcut = (event: KeyboardEvent, element?: Element | null): 
  * Calls `listener` for every key press in the window, after the elements have handled it. With `capture`, the listener
  * runs before the elements' own handlers.
  */
-export function useWindowKeys(
-  listener: (event: KeyboardEvent) => void,
-  { first: capture = false } = {},
-): void {
+export function useWindowKeys(listener: (event: KeyboardEvent) => void, { capture = false } = {}): void {
   const onKeyDown = useEffectEvent(listener);
   useEffect(() => {
     const handleKeyDown = (event: KeyboardEvent) => onKeyDown(event);

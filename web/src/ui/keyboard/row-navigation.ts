@@ -50,16 +50,27 @@ export function enableRowNavigation(list: HTMLElement | null): (() => void) | un
     currentRow = getRows().find((row) => row.contains(target as Node));
   }
 
+  /** Returns the control that a key belongs to. An arrow key right after Enter belongs to the field it blurred. */
+  function findKeyControl(event: KeyboardEvent): HTMLElement {
+    const target = event.target as HTMLElement;
+    const previousField = blurredField;
+    blurredField = undefined;
+    if (document.activeElement !== document.body) return target;
+    if (event.key === "Enter") blurredField = target;
+    return previousField && DIRECTIONS[event.key] ? previousField : target;
+  }
+
+  function findNextRow(row: Element, direction: number): Element | undefined {
+    const rows = direction > 0 ? getRows() : getRows().reverse();
+    const followingRows = rows.slice(rows.indexOf(row) + 1);
+    return followingRows.find((other) => getRowStops(other).length > 0);
+  }
+
   function handleKeyDown(event: KeyboardEvent): void {
+    const control = findKeyControl(event);
     const direction = DIRECTIONS[event.key];
-    const isFocusLost = document.activeElement === document.body;
-    const control = (isFocusLost && direction && blurredField) || (event.target as HTMLElement);
-    blurredField = isFocusLost && event.key === "Enter" ? control : undefined;
     if (!direction || !currentRow?.contains(control) || !isNavigationKey(event, control)) return;
-    const orderedRows = direction > 0 ? getRows() : getRows().reverse();
-    const nextRow = orderedRows
-      .slice(orderedRows.indexOf(currentRow) + 1)
-      .find((row) => getRowStops(row).length > 0);
+    const nextRow = findNextRow(currentRow, direction);
     if (!nextRow) return;
     event.preventDefault();
     const counterpart = findCounterpart(nextRow, control);

@@ -4,6 +4,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { MeRecord } from "#core/api/records/account.ts";
 import { usePathname } from "#core/page/router-hooks.ts";
 import { useAuthOrNull } from "#core/session/desktop-auth-context.tsx";
+import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { decideLayoutSync, type LayoutDecision, type ServerLayout } from "./decide-sync.ts";
 import { isLayoutName } from "./layouts.ts";
 import {
@@ -52,33 +53,27 @@ export function LayoutSync() {
   const lastServerState = useRef<string | null>(null);
   const pendingKey = useRef<string | null>(null);
 
-  useEffect(() => {
-    identity.current = getIdentity(me);
-
-    async function pushLayout(sentRecord: LayoutRecord, isOwnRecord: boolean, user: MeRecord) {
+  const pushLayout = useLatestCallback(
+    async (sentRecord: LayoutRecord, changedAt: number, user: MeRecord) => {
       const key = `${sentRecord.layout} ${sentRecord.changedAt}`;
       if (pendingKey.current === key) return;
       pendingKey.current = key;
       const requestGeneration = ++generation;
-      // The server only accepts choices that are newer than its own, and its clock may be ahead of ours.
-      const time = isOwnRecord
-        ? Math.max(sentRecord.changedAt, (getServerLayout(user).changedAt ?? 0) + 1)
-        : sentRecord.changedAt;
       try {
         const response = await endpoints.putInterface({
           layout: sentRecord.layout,
-          changed_at: new Date(time).toISOString(),
+          changed_at: new Date(changedAt).toISOString(),
         });
         const storedRecord = readLayoutRecord();
+        const hasNewChoice =
+          storedRecord &&
+          (storedRecord.layout !== sentRecord.layout || storedRecord.changedAt !== sentRecord.changedAt);
         const isOutdated =
-          requestGeneration !== generation ||
-          identity.current !== getIdentity(user) ||
-          (storedRecord &&
-            (storedRecord.layout !== sentRecord.layout || storedRecord.changedAt !== sentRecord.changedAt));
+          requestGeneration !== generation || identity.current !== getIdentity(user) || hasNewChoice;
         if (!isLayoutName(response?.layout) || isOutdated) return;
         applyLayoutRecord({
           layout: response.layout,
-          changedAt: parseTimestamp(response.changed_at) ?? time,
+          changedAt: parseTimestamp(response.changed_at) ?? changedAt,
           synced: true,
         });
         queryClient.setQueriesData<MeRecord>({ queryKey: ["me"] }, (cached) =>
@@ -91,8 +86,11 @@ export function LayoutSync() {
       } finally {
         if (pendingKey.current === key) pendingKey.current = null;
       }
-    }
+    },
+  );
 
+  useEffect(() => {
+    identity.current = getIdentity(me);
     if (!me || !decision) {
       lastServerState.current = null;
       return;
@@ -102,17 +100,23 @@ export function LayoutSync() {
     const isPageChange = lastServerState.current === null || page !== lastPage.current;
     const isOwnChoice = record !== null && !record.synced && isOwnLayoutWrite(record);
     lastPage.current = page;
+    const shouldPush = hasServerChanged && decision.action === "push";
+    const shouldAdopt = hasServerChanged && decision.action === "adopt" && !isOwnChoice;
     // Changing the layout recreates every form, so wait until the user has left the page.
-    if (hasServerChanged && !isOwnChoice && decision.action === "adopt" && !isPageChange) return;
+    if (shouldAdopt && !isPageChange) return;
     lastServerState.current = serverState;
 
-    if (isOwnChoice) pushLayout(record, true, me);
-    else if (hasServerChanged && decision.action === "push") pushLayout(decision.record, false, me);
-    else if (hasServerChanged && decision.action === "adopt") {
+    if (isOwnChoice) {
+      // The server only accepts choices that are newer than its own, and its clock may be ahead of ours.
+      const serverChangedAt = getServerLayout(me).changedAt ?? 0;
+      pushLayout(record, Math.max(record.changedAt, serverChangedAt + 1), me);
+    } else if (shouldPush) {
+      pushLayout(decision.record, decision.record.changedAt, me);
+    } else if (shouldAdopt) {
       generation++;
       applyLayoutRecord(decision.record);
     }
-  }, [me, record, decision, queryClient, page]);
+  }, [me, record, decision, page, pushLayout]);
 
   return null;
 }

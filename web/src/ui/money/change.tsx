@@ -8,7 +8,9 @@ const isKnown = (change: Change): change is number => Number.isFinite(change);
 /** Returns text such as "+12.3%". Negative numbers get a real minus sign. */
 export function formatDeltaPercent(delta: Change, decimals = 1): string | null {
   if (!isKnown(delta)) return null;
-  const sign = delta > 0 ? "+" : delta < 0 ? "−" : "";
+  let sign = "";
+  if (delta > 0) sign = "+";
+  if (delta < 0) sign = "−";
   return `${sign}${Math.abs(delta).toFixed(decimals)}%`;
 }
 

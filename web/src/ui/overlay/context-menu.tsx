@@ -46,7 +46,10 @@ export function ContextMenu({ children }: { children: ReactNode }) {
 }
 
 /** Opens the context menu of the area around an element, at the element's lower left corner. */
-export function openContextMenuAt(element: Element, isOpenedByKeyboard: boolean): void {
+export function openContextMenuAt(
+  element: Element,
+  { isOpenedByKeyboard }: { isOpenedByKeyboard: boolean },
+): void {
   const { left, bottom } = element.getBoundingClientRect();
   const position = { clientX: left, clientY: bottom, button: isOpenedByKeyboard ? 0 : RIGHT_BUTTON };
   element.dispatchEvent(
@@ -94,7 +97,7 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
 function openWithKeyboard(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: area } = event;
   if (key !== "." || target !== area || hasModifier(event.nativeEvent)) return;
-  if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, true);
+  if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, { isOpenedByKeyboard: true });
 }
 
 type ContentProps = ComponentProps<typeof DropdownMenuContent>;

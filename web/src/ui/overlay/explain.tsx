@@ -28,25 +28,25 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
       {why}
     </span>
   );
-  const trigger =
-    asChild && isValidElement(children) ? (
-      addExplanation(children as ReactElement<Explainable>, describedBy, className)
-    ) : (
-      <span
-        data-slot="explain-text"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the explanation must be within the keyboard's reach
-        tabIndex={0}
-        aria-describedby={describedBy}
-        className={mergeClasses(
-          EXPLAINED_STYLE,
-          "rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
-          className,
-        )}
-      >
-        {children}
-        {description}
-      </span>
-    );
+  const explainedChild = asChild && isValidElement<Explainable>(children) ? children : null;
+  const trigger = explainedChild ? (
+    addExplanation(explainedChild, describedBy, className)
+  ) : (
+    <span
+      data-slot="explain-text"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the explanation must be within the keyboard's reach
+      tabIndex={0}
+      aria-describedby={describedBy}
+      className={mergeClasses(
+        EXPLAINED_STYLE,
+        "rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
+        className,
+      )}
+    >
+      {children}
+      {description}
+    </span>
+  );
 
   return (
     <TooltipProvider delayDuration={300}>
@@ -56,7 +56,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
           {why}
         </TooltipContent>
       </Tooltip>
-      {trigger.props["data-slot"] !== "explain-text" && description}
+      {explainedChild && description}
     </TooltipProvider>
   );
 }
@@ -64,7 +64,6 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
 interface Explainable {
   className?: string;
   "aria-describedby"?: string;
-  "data-slot"?: string;
   "data-explain"?: string;
 }
 

@@ -4,24 +4,20 @@ import { findTabStops } from "../keyboard/tab-stops.ts";
 /** Makes everything outside the panel inert. Returns the elements that it has changed. */
 function makeOutsideInert(panel: HTMLElement): HTMLElement[] {
   const inertElements: HTMLElement[] = [];
-  for (
-    let ancestor = panel;
-    ancestor !== document.body && ancestor.parentElement;
-    ancestor = ancestor.parentElement
-  )
+  let ancestor = panel;
+  while (ancestor !== document.body && ancestor.parentElement) {
     for (const sibling of ancestor.parentElement.children) {
-      if (
-        sibling === ancestor ||
-        !(sibling instanceof HTMLElement) ||
-        sibling.inert ||
-        sibling.matches("script")
-      )
-        continue;
+      if (sibling === ancestor || !canMakeInert(sibling)) continue;
       sibling.inert = true;
       inertElements.push(sibling);
     }
+    ancestor = ancestor.parentElement;
+  }
   return inertElements;
 }
+
+const canMakeInert = (element: Element): element is HTMLElement =>
+  element instanceof HTMLElement && !element.inert && !element.matches("script");
 
 /** Turns a panel into a modal one: while `isModal` is true, the focus stays inside, and everything else is inert. */
 export function useModalPanel(ref: RefObject<HTMLElement | null>, isModal: boolean): void {
@@ -39,8 +35,10 @@ export function useModalPanel(ref: RefObject<HTMLElement | null>, isModal: boole
       // Don't move the focus if it's in something that opened above the panel, such as a menu.
       if (!isInside && focused && focused !== document.body) return;
       const stops = findTabStops(panel);
-      const [lastStop, firstStop] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-      if (firstStop && isInside && focused !== lastStop && focused !== panel) return;
+      if (event.shiftKey) stops.reverse();
+      const firstStop = stops[0];
+      const isAtEnd = focused === stops.at(-1) || focused === panel;
+      if (firstStop && isInside && !isAtEnd) return;
       event.preventDefault();
       (firstStop ?? panel).focus();
     };

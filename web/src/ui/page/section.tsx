@@ -223,8 +223,8 @@ export function SectionPanel({
   const shownVariant = variant ?? (card && !plain ? "panel" : "plain");
   // The styles draw a line between sections that are marked as plain. Sections with `plain` or `card={false}` aren't
   // marked, so they get no line.
-  const markedVariant =
-    variant ?? (shownVariant === "panel" || (card === undefined && !plain) ? shownVariant : undefined);
+  const isMarked = variant !== undefined || (!plain && card !== false);
+  const markedVariant = isMarked ? shownVariant : undefined;
   const headingId = id && `${id}-heading`;
   const body = <RetryErrorBoundary contentName={getContentName(title)}>{children}</RetryErrorBoundary>;
   return (

@@ -12,7 +12,7 @@ function Search() {
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          expectResults(true);
+          expectResults({ isUserStarted: true });
         }}
       >
         <input aria-label="Price" />

@@ -24,23 +24,27 @@ function createInputAbortController(): AbortController {
 
 /**
  * Scrolls to the results of a search when they arrive, if they're out of view. It doesn't scroll if the user
- * has continued typing or moved to another field. Call `expectResults` whenever a search starts, with `true` if the
- * user started it, and `false` if it started automatically.
+ * has continued typing or moved to another field. Call `expectResults` whenever a search starts, even if it started
+ * automatically.
  */
 export function useScrollToResults<ResultsElement extends HTMLElement>(
   results: unknown,
-): { resultsRef: RefObject<ResultsElement | null>; expectResults: (isUserStarted: boolean) => void } {
+): {
+  resultsRef: RefObject<ResultsElement | null>;
+  expectResults: (search: { isUserStarted: boolean }) => void;
+} {
   const resultsRef = useRef<ResultsElement>(null);
   const pendingScroll = useRef<AbortController>(null);
   useEffect(() => () => pendingScroll.current?.abort(), []);
   useEffect(() => {
-    if (!results || !resultsRef.current || pendingScroll.current?.signal.aborted !== false) return;
-    pendingScroll.current.abort();
+    const scroll = pendingScroll.current;
+    if (!results || !resultsRef.current || !scroll || scroll.signal.aborted) return;
+    scroll.abort();
     scrollBelowBars(resultsRef.current, (top) => top > innerHeight * VISIBLE_FRACTION);
   }, [results]);
   return {
     resultsRef,
-    expectResults(isUserStarted) {
+    expectResults({ isUserStarted }) {
       pendingScroll.current?.abort();
       if (isUserStarted) pendingScroll.current = createInputAbortController();
     },

@@ -44,21 +44,35 @@ function setPixelProperty({ style }: HTMLElement, name: string, pixels: number):
   if (style.getPropertyValue(name) !== `${pixels}px`) style.setProperty(name, `${pixels}px`);
 }
 
-function arrangeBars(): void {
+/** Stacks the bars at the bottom edge. Returns the height of the stack. */
+function stackBars(): number {
   let stackHeight = 0;
-  let clearance = fieldClearance;
-  for (const [element, { gap, isStacked, isCentered }] of [...placements].sort(compareFromBottom)) {
-    if (isCentered) continue;
-    const height = element.offsetHeight && element.offsetHeight + gap;
-    if (isStacked) {
-      element.style.bottom = `${stackHeight + gap}px`;
-      stackHeight += height;
-    }
-    clearance = Math.max(clearance, stackHeight, height, getClearance(element));
+  for (const [element, { gap, isStacked }] of [...placements].sort(compareFromBottom)) {
+    if (!isStacked) continue;
+    element.style.bottom = `${stackHeight + gap}px`;
+    stackHeight += getHeightWithGap(element, gap);
   }
+  return stackHeight;
+}
+
+/** Returns 0 for a hidden element. */
+const getHeightWithGap = (element: HTMLElement, gap: number) =>
+  element.offsetHeight && element.offsetHeight + gap;
+
+/** Returns how far above the bottom edge messages must be, so that they don't cover a bar or the focused field. */
+function getMessageClearance(stackHeight: number): number {
+  let clearance = Math.max(fieldClearance, stackHeight);
+  for (const [element, { gap, isCentered }] of placements)
+    if (!isCentered) clearance = Math.max(clearance, getHeightWithGap(element, gap), getClearance(element));
   for (const [element, { isCentered }] of placements)
     if (isCentered && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
       clearance = Math.max(clearance, getClearance(element, clearance + MIN_MESSAGE_SPACE));
+  return clearance;
+}
+
+function arrangeBars(): void {
+  const stackHeight = stackBars();
+  const clearance = getMessageClearance(stackHeight);
   setPixelProperty(document.documentElement, "--foot-occupied", stackHeight);
   // Set the property only on the messages, because setting it on the whole page would restyle everything when a sheet
   // opens.
@@ -103,17 +117,25 @@ function placeMessages(): void {
   const isHovered = messageContainer?.matches(":hover");
   if (!isHovered) fieldClearance = 0;
   arrangeBars();
-  const newestMessage = messageContainer?.querySelector<HTMLElement>("[data-sonner-toast]");
-  const focusedElement = document.activeElement;
-  if (isHovered || !newestMessage || !focusedElement || !isTypingTarget(focusedElement)) return;
-  // The message is still sliding in, so measure its list instead.
-  const listArea = newestMessage.parentElement!.getBoundingClientRect();
-  const { top, right, bottom } = focusedElement.getBoundingClientRect();
-  const height = newestMessage.offsetHeight + OLDER_MESSAGES_HEIGHT;
-  const isCovered = right > listArea.left && top < listArea.bottom && bottom > listArea.bottom - height;
-  if (!isCovered || top < height + LABEL_HEIGHT) return;
+  const coveredField = isHovered ? null : findCoveredField();
+  if (!coveredField) return;
+  const { top } = coveredField.getBoundingClientRect();
   fieldClearance = Math.round(window.innerHeight - top) + LABEL_HEIGHT;
   arrangeBars();
+}
+
+/** Returns the focused field if the newest message covers it, and there is room for the messages above it. */
+function findCoveredField(): Element | null {
+  const newestMessage = messageContainer?.querySelector<HTMLElement>("[data-sonner-toast]");
+  const field = document.activeElement;
+  if (!newestMessage || !field || !isTypingTarget(field)) return null;
+  // The message is still sliding in, so measure its list instead.
+  const listArea = newestMessage.parentElement!.getBoundingClientRect();
+  const { top, right, bottom } = field.getBoundingClientRect();
+  const height = newestMessage.offsetHeight + OLDER_MESSAGES_HEIGHT;
+  const isCovered = right > listArea.left && top < listArea.bottom && bottom > listArea.bottom - height;
+  const hasRoomAbove = top >= height + LABEL_HEIGHT;
+  return isCovered && hasRoomAbove ? field : null;
 }
 
 /**

@@ -12,7 +12,15 @@ import {
 } from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { ThemeName } from "./schemes.ts";
-import { alphaForContrast, ensureContrast, pushToContrast, stepUntil } from "./search.ts";
+import {
+  alphaForContrast,
+  DARKER,
+  type Direction,
+  ensureContrast,
+  LIGHTER,
+  pushToContrast,
+  stepUntil,
+} from "./search.ts";
 import { CONTRAST_TARGETS, getBorderTarget, SLEEK_SURFACE_TOKENS } from "./targets.ts";
 
 const WHITE: Oklch = [1, 0, 0];
@@ -33,8 +41,8 @@ function deriveClassicLayers(tokens: TokenMap, theme: ThemeName): TokenMap {
   const ink = theme === "dark" ? WHITE : BLACK;
   const getToken = (token: string) => tokens[token]!;
   return {
-    ...layerTokens("t", getToken("t-abyss"), getToken("t-panel-fill"), getToken("t-lift"), ink, theme, false),
-    ...layerTokens("au", getToken("au-paper"), getToken("au-card"), getToken("au-raised"), ink, theme, false),
+    ...layerTokens("t", getToken("t-abyss"), getToken("t-panel-fill"), getToken("t-lift"), ink, theme),
+    ...layerTokens("au", getToken("au-paper"), getToken("au-card"), getToken("au-raised"), ink, theme),
   };
 }
 
@@ -50,13 +58,8 @@ function adjustLightTokens(base: TokenMap): TokenMap {
   const surfaces = SLEEK_SURFACE_TOKENS.map(getToken);
   return {
     "t-panel-line": derivePanelLine(getToken("t-panel-line"), getToken("t-panel-fill"), "light"),
-    "t-series-2": ensureContrast(getToken("t-series-2"), surfaces, 4.5, -1),
-    "au-line": ensureContrastWith(
-      getToken("au-line"),
-      getToken("au-card"),
-      getBorderTarget("light", false),
-      -1,
-    ),
+    "t-series-2": ensureContrast(getToken("t-series-2"), surfaces, 4.5, DARKER),
+    "au-line": ensureContrastWith(getToken("au-line"), getToken("au-card"), getBorderTarget("light"), DARKER),
   };
 }
 
@@ -66,7 +69,7 @@ function adjustDarkTokens(base: TokenMap): TokenMap {
   const getToken = (token: string) => tokens[token]!;
 
   const originalPanel = getToken("t-panel-fill");
-  const panel = ensureContrastWith(originalPanel, getToken("t-abyss"), panelOnPage, 1);
+  const panel = ensureContrastWith(originalPanel, getToken("t-abyss"), panelOnPage, LIGHTER);
   tokens["t-panel-line"] = derivePanelLine(getToken("t-panel-line"), panel, "dark");
   tokens["t-row-on"] = deriveSelectedRow(
     getToken("t-row-on"),
@@ -74,39 +77,45 @@ function adjustDarkTokens(base: TokenMap): TokenMap {
     getToken("t-sidebar"),
   );
   tokens["t-panel-fill"] = panel;
-  tokens["t-lift"] = ensureContrastWith(getToken("t-lift"), panel, raisedOnPanel, 1);
+  tokens["t-lift"] = ensureContrastWith(getToken("t-lift"), panel, raisedOnPanel, LIGHTER);
   const lightnessChange = hexToOklch(panel)[0] - hexToOklch(originalPanel)[0];
   for (const token of ["t-panel", "t-panel-2", "t-tide"])
     tokens[token] = oklchToHex(shiftOklch(hexToOklch(getToken(token)), lightnessChange));
   const surfaces = SLEEK_SURFACE_TOKENS.map(getToken);
-  for (const token of SLEEK_TEXT_TOKENS) tokens[token] = ensureContrast(getToken(token), surfaces, 4.5, 1);
+  for (const token of SLEEK_TEXT_TOKENS)
+    tokens[token] = ensureContrast(getToken(token), surfaces, 4.5, LIGHTER);
 
-  tokens["au-card"] = ensureContrastWith(getToken("au-card"), getToken("au-paper"), panelOnPage, 1);
-  tokens["au-raised"] = ensureContrastWith(getToken("au-raised"), getToken("au-card"), raisedOnPanel, 1);
+  tokens["au-card"] = ensureContrastWith(getToken("au-card"), getToken("au-paper"), panelOnPage, LIGHTER);
+  tokens["au-raised"] = ensureContrastWith(
+    getToken("au-raised"),
+    getToken("au-card"),
+    raisedOnPanel,
+    LIGHTER,
+  );
   tokens["au-well-2"] = ensureContrastWith(
     getToken("au-well-2"),
     getToken("au-well"),
     selectedOverHovered,
-    1,
+    LIGHTER,
   );
   tokens["au-line"] = ensureContrastWith(
     getToken("au-line"),
     getToken("au-card"),
-    getBorderTarget("dark", false),
-    1,
+    getBorderTarget("dark"),
+    LIGHTER,
   );
 
   return { ...tokens, ...deriveClassicLayers(tokens, "dark") };
 }
 
-function ensureContrastWith(color: string, reference: string, target: number, direction: 1 | -1): string {
+function ensureContrastWith(color: string, reference: string, target: number, direction: Direction): string {
   return contrastRatio(color, reference) >= target
     ? color
     : pushToContrast(color, reference, target, direction);
 }
 
 function derivePanelLine(line: string, panel: string, theme: ThemeName): string {
-  const target = getBorderTarget(theme, false);
+  const target = getBorderTarget(theme);
   if (contrastRatio(line, panel) >= target) return line;
   return alphaForContrast(theme === "dark" ? WHITE : BLACK, [panel], target, parseColour(line).a);
 }

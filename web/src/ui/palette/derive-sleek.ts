@@ -13,7 +13,7 @@ import {
 } from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { Palette, PaletteTheme, ThemeName } from "./schemes.ts";
-import { ensureContrast, liftToContrast, stepUntil } from "./search.ts";
+import { DARKER, type Direction, ensureContrast, LIGHTER, liftToContrast, stepUntil } from "./search.ts";
 import { CONTRAST_TARGETS, getBorderTarget, LAYER_TARGETS, SLEEK_SURFACE_TOKENS } from "./targets.ts";
 
 const WHITE: Oklch = [1, 0, 0];
@@ -21,101 +21,153 @@ const STATUS_TOKENS = ["t-kelp", "t-coral", "t-amber", "t-sea", "t-ember"] as co
 
 /** Returns the color tokens for the sleek layout. */
 export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap {
+  const scheme = createScheme(palette, theme);
+  const { surfaces, isDark, isHighContrast, line } = scheme;
+  const panel = surfaces["t-panel-fill"];
+  const textTokens = deriveTextTokens(scheme);
+  return {
+    ...surfaces,
+    "t-panel-ground": panel,
+    ...textTokens,
+    ...deriveLineTokens(scheme),
+    ...(isDark
+      ? deriveDarkRows(surfaces["t-sidebar"], isHighContrast)
+      : deriveLightRows(surfaces["t-panel"])),
+    ...deriveAccentTokens(scheme),
+    ...deriveChartTokens(scheme, textTokens),
+    ...deriveGlassTokens(scheme),
+    ...deriveStatusTokens(scheme),
+    ...layerTokens("t", surfaces["t-abyss"], panel, surfaces["t-lift"], line, theme, isHighContrast),
+  };
+}
+
+type SleekScheme = ReturnType<typeof createScheme>;
+
+/** Returns the colors and functions that the groups of tokens share. */
+function createScheme(palette: Palette, theme: ThemeName) {
   const isDark = theme === "dark";
-  const isHighContrast = palette.isHighContrast ?? false;
-  const { hue, chroma, baseLightness, accent2, accent3, focus, ...values } = palette[theme];
+  const colors = palette[theme];
+  const { hue, chroma, baseLightness } = colors;
   const pickForTheme = (inDark: number, inLight: number) => (isDark ? inDark : inLight);
-  const toNeutral = (lightness: number, factor = 1) => oklchToHex([lightness, chroma * factor, hue]);
+  const toNeutral = (lightness: number) => oklchToHex([lightness, chroma, hue]);
 
   const surfaces = isDark ? deriveDarkSurfaces(palette.dark) : deriveLightSurfaces(palette.light);
-  const tokens: TokenMap = { ...surfaces, "t-panel-ground": surfaces["t-panel-fill"] };
-  const panel = surfaces["t-panel-fill"];
   const allSurfaces = SLEEK_SURFACE_TOKENS.map((token) => surfaces[token]);
-  const direction = isDark ? 1 : -1;
+  const direction: Direction = isDark ? LIGHTER : DARKER;
   const liftColor = (color: Oklch, target: number) => liftToContrast(color, allSurfaces, target, direction);
   const getReadableColor = (color: Oklch, target: number) => oklchToHex(liftColor(color, target));
 
-  // Text
-  tokens["t-moon"] = getReadableColor(
+  const line: Oklch = [pickForTheme(0.92, 0.28), chroma * 2, hue];
+  const darkTextColor = toNeutral(isDark ? Math.max(baseLightness, 0.16) : 0.2);
+  return {
+    ...colors,
+    ...fitAccent(colors.accent, darkTextColor, theme),
+    theme,
+    isDark,
+    isHighContrast: palette.isHighContrast ?? false,
+    surfaces,
+    allSurfaces,
+    direction,
+    line,
+    pickForTheme,
+    toNeutral,
+    liftColor,
+    getReadableColor,
+  };
+}
+
+const deriveTextTokens = ({ hue, chroma, isHighContrast, pickForTheme, getReadableColor }: SleekScheme) => ({
+  "t-moon": getReadableColor(
     [pickForTheme(0.94, 0.22), Math.min(chroma, 0.014), hue],
     isHighContrast ? 15 : 12,
-  );
-  tokens["t-mist"] = getReadableColor([pickForTheme(0.76, 0.45), chroma * 0.7, hue], isHighContrast ? 9 : 6);
-  tokens["t-haze"] = getReadableColor(
-    [pickForTheme(0.68, 0.52), chroma * 0.7, hue],
-    isHighContrast ? 7 : 4.5,
-  );
+  ),
+  "t-mist": getReadableColor([pickForTheme(0.76, 0.45), chroma * 0.7, hue], isHighContrast ? 9 : 6),
+  "t-haze": getReadableColor([pickForTheme(0.68, 0.52), chroma * 0.7, hue], isHighContrast ? 7 : 4.5),
+});
 
-  // Lines
-  const line: Oklch = [pickForTheme(0.92, 0.28), chroma * 2, hue];
+function deriveLineTokens({ theme, isHighContrast, surfaces, line, pickForTheme }: SleekScheme): TokenMap {
   const lineWeight = isHighContrast ? 2 : 1;
   const toLineColor = (opacity: number, scale: number) =>
     withAlpha(line, roundThousandths(opacity * lineWeight * scale));
   const lineScale = stepUntil(
     1,
     (value) =>
-      contrastRatio(toLineColor(pickForTheme(0.11, 0.1), value), panel) >=
+      contrastRatio(toLineColor(pickForTheme(0.11, 0.1), value), surfaces["t-panel-fill"]) >=
       getBorderTarget(theme, isHighContrast),
     0.02,
   );
-  tokens["t-veil"] = toLineColor(pickForTheme(0.09, 0.085), lineScale);
-  tokens["t-veil-2"] = toLineColor(pickForTheme(0.13, 0.135), lineScale);
-  tokens["t-panel-line"] = toLineColor(pickForTheme(0.11, 0.1), lineScale);
-  tokens["t-panel-divider"] = toLineColor(pickForTheme(0.085, 0.075), lineScale);
-  tokens["t-panel-edge"] = toLineColor(pickForTheme(0.08, 0.085), lineScale);
-  tokens["t-glass-edge"] = toLineColor(pickForTheme(0.1, 0.09), lineScale);
-  tokens["t-wash"] = withAlpha(line, pickForTheme(0.05, 0.035));
-  tokens["t-wash-2"] = withAlpha(line, pickForTheme(0.08, 0.06));
+  return {
+    "t-veil": toLineColor(pickForTheme(0.09, 0.085), lineScale),
+    "t-veil-2": toLineColor(pickForTheme(0.13, 0.135), lineScale),
+    "t-panel-line": toLineColor(pickForTheme(0.11, 0.1), lineScale),
+    "t-panel-divider": toLineColor(pickForTheme(0.085, 0.075), lineScale),
+    "t-panel-edge": toLineColor(pickForTheme(0.08, 0.085), lineScale),
+    "t-glass-edge": toLineColor(pickForTheme(0.1, 0.09), lineScale),
+    "t-wash": withAlpha(line, pickForTheme(0.05, 0.035)),
+    "t-wash-2": withAlpha(line, pickForTheme(0.08, 0.06)),
+  };
+}
 
-  Object.assign(
-    tokens,
-    isDark ? deriveDarkRows(surfaces["t-sidebar"], isHighContrast) : deriveLightRows(surfaces["t-panel"]),
+function deriveAccentTokens(scheme: SleekScheme): TokenMap {
+  const { accent, hover, textColor, focus, allSurfaces, direction, pickForTheme } = scheme;
+  const tintOpacity = scheme.isHighContrast ? 0.2 : pickForTheme(0.16, 0.1);
+  const accentText = liftToContrast(accent, allSurfaces, 4.5, direction, (color) =>
+    withAlpha(color, tintOpacity),
   );
+  return {
+    "t-lumen": oklchToHex(accent),
+    "t-lumen-2": hover,
+    "t-lumen-ink": textColor,
+    "t-lumen-soft": withAlpha(accent, tintOpacity),
+    "t-lumen-text": oklchToHex(accentText),
+    "t-glint": scheme.getReadableColor(focus ?? shiftOklch(accent, pickForTheme(0.03, 0)), 3),
+  };
+}
 
-  // Accent
-  const darkTextColor = toNeutral(isDark ? Math.max(baseLightness, 0.16) : 0.2);
-  const { accent, hover, textColor } = fitAccent(values.accent, darkTextColor, theme);
-  const tintOpacity = isHighContrast ? 0.2 : pickForTheme(0.16, 0.1);
-  tokens["t-lumen"] = oklchToHex(accent);
-  tokens["t-lumen-2"] = hover;
-  tokens["t-lumen-ink"] = textColor;
-  tokens["t-lumen-soft"] = withAlpha(accent, tintOpacity);
-  tokens["t-lumen-text"] = oklchToHex(
-    liftToContrast(accent, allSurfaces, 4.5, direction, (color) => withAlpha(color, tintOpacity)),
-  );
-  tokens["t-glint"] = getReadableColor(focus ?? shiftOklch(accent, pickForTheme(0.03, 0)), 3);
+function deriveChartTokens(scheme: SleekScheme, textTokens: ReturnType<typeof deriveTextTokens>): TokenMap {
+  const { isDark, baseLightness, surfaces, line, pickForTheme, toNeutral, liftColor } = scheme;
+  const firstSeries = liftColor(scheme.accent, 4.5);
+  const secondSeries = liftColor(scheme.accent2, 4.5);
+  return {
+    "t-chart-line": oklchToHex(firstSeries),
+    "t-series-1": oklchToHex(firstSeries),
+    "t-chart-line-2": oklchToHex(secondSeries),
+    "t-series-2": oklchToHex(secondSeries),
+    "t-series-3": textTokens["t-mist"],
+    "t-series-5": toNeutral(isDark ? baseLightness + 0.17 : Math.min(baseLightness, 0.975) - 0.14),
+    "t-chart-line-3": toNeutral(pickForTheme(0.5, 0.8)),
+    "t-chart-fill-top": withAlpha(firstSeries, pickForTheme(0.16, 0.12)),
+    "t-chart-fill-2-top": withAlpha(secondSeries, pickForTheme(0.07, 0.05)),
+    "t-chart-grid": withAlpha(line, pickForTheme(scheme.isHighContrast ? 0.1 : 0.06, 0.055)),
+    "t-chart-axis": textTokens["t-haze"],
+    "t-chart-cursor": withAlpha(line, pickForTheme(0.2, 0.15)),
+    "t-chart-bar": withAlpha(firstSeries, 0.85),
+    "t-chart-bar-2": withAlpha(firstSeries, pickForTheme(0.32, 0.26)),
+    "t-chart-tooltip": withAlpha(hexToOklch(surfaces["t-lift"]), pickForTheme(0.88, 0.9)),
+    "t-chart-tooltip-edge": withAlpha(line, pickForTheme(0.12, 0.09)),
+  };
+}
 
-  // Series and charts
-  const firstSeries = liftColor(accent, 4.5);
-  const secondSeries = liftColor(accent2, 4.5);
-  tokens["t-series-1"] = tokens["t-chart-line"] = oklchToHex(firstSeries);
-  tokens["t-series-2"] = tokens["t-chart-line-2"] = oklchToHex(secondSeries);
-  tokens["t-series-3"] = tokens["t-mist"];
-  tokens["t-series-5"] = toNeutral(isDark ? baseLightness + 0.17 : Math.min(baseLightness, 0.975) - 0.14);
-  tokens["t-chart-line-3"] = toNeutral(pickForTheme(0.5, 0.8));
-  tokens["t-chart-fill-top"] = withAlpha(firstSeries, pickForTheme(0.16, 0.12));
-  tokens["t-chart-fill-2-top"] = withAlpha(secondSeries, pickForTheme(0.07, 0.05));
-  tokens["t-chart-grid"] = withAlpha(line, pickForTheme(isHighContrast ? 0.1 : 0.06, 0.055));
-  tokens["t-chart-axis"] = tokens["t-haze"];
-  tokens["t-chart-cursor"] = withAlpha(line, pickForTheme(0.2, 0.15));
-  tokens["t-chart-bar"] = withAlpha(firstSeries, 0.85);
-  tokens["t-chart-bar-2"] = withAlpha(firstSeries, pickForTheme(0.32, 0.26));
-  tokens["t-chart-tooltip"] = withAlpha(hexToOklch(surfaces["t-lift"]), pickForTheme(0.88, 0.9));
-  tokens["t-chart-tooltip-edge"] = withAlpha(line, pickForTheme(0.12, 0.09));
+/** Derives the colors of glass, and of the glow behind the page. */
+function deriveGlassTokens(scheme: SleekScheme): TokenMap {
+  const { isDark, isHighContrast, surfaces, pickForTheme } = scheme;
+  return {
+    "t-glass": withAlpha(hexToOklch(surfaces["t-panel"]), 0.72),
+    "t-glass-strong": withAlpha(hexToOklch(surfaces["t-lift"]), pickForTheme(0.84, 0.86)),
+    "t-glass-solid": surfaces["t-lift"],
+    "t-liquid-tint": isDark
+      ? withAlpha(hexToOklch(surfaces["t-abyss"]), 0.42)
+      : withAlpha(hexToOklch(surfaces["t-panel"]), 0.12),
+    "t-liquid-solid": isDark ? scheme.toNeutral(scheme.baseLightness + 0.03) : surfaces["t-sidebar"],
+    "t-ambient-1": withAlpha(scheme.accent, isHighContrast ? 0 : pickForTheme(0.11, 0.15)),
+    "t-ambient-2": withAlpha(scheme.accent2, isHighContrast ? 0 : pickForTheme(0.08, 0.11)),
+    "t-ambient-3": withAlpha(scheme.accent3, isHighContrast ? 0 : pickForTheme(0.07, 0.09)),
+  };
+}
 
-  // Glass and ambience
-  tokens["t-glass"] = withAlpha(hexToOklch(surfaces["t-panel"]), 0.72);
-  tokens["t-glass-strong"] = withAlpha(hexToOklch(surfaces["t-lift"]), pickForTheme(0.84, 0.86));
-  tokens["t-glass-solid"] = surfaces["t-lift"];
-  tokens["t-liquid-tint"] = isDark
-    ? withAlpha(hexToOklch(surfaces["t-abyss"]), 0.42)
-    : withAlpha(hexToOklch(surfaces["t-panel"]), 0.12);
-  tokens["t-liquid-solid"] = isDark ? toNeutral(baseLightness + 0.03) : surfaces["t-sidebar"];
-  tokens["t-ambient-1"] = withAlpha(accent, isHighContrast ? 0 : pickForTheme(0.11, 0.15));
-  tokens["t-ambient-2"] = withAlpha(accent2, isHighContrast ? 0 : pickForTheme(0.08, 0.11));
-  tokens["t-ambient-3"] = withAlpha(accent3, isHighContrast ? 0 : pickForTheme(0.07, 0.09));
-
-  // Replace the classic status colors that aren't readable on this scheme's backgrounds.
+/** Replaces the classic status colors that aren't readable on this scheme's backgrounds. */
+function deriveStatusTokens({ theme, isDark, allSurfaces, direction, pickForTheme }: SleekScheme): TokenMap {
+  const tokens: TokenMap = {};
   for (const token of STATUS_TOKENS) {
     const classicColor = CLASSIC_TOKENS[theme][token]!;
     const color = ensureContrast(classicColor, allSurfaces, 4.5, direction);
@@ -125,11 +177,7 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
     tokens[`${token}-wash`] = `rgb(${r} ${g} ${b} / ${pickForTheme(0.1, 0.08)})`;
   }
   tokens["t-series-4"] = tokens["t-coral"] ?? (isDark ? CLASSIC_TOKENS.dark["t-coral"]! : "#c8443a");
-
-  return {
-    ...tokens,
-    ...layerTokens("t", surfaces["t-abyss"], panel, surfaces["t-lift"], line, theme, isHighContrast),
-  };
+  return tokens;
 }
 
 function deriveDarkSurfaces({ hue, chroma, baseLightness }: PaletteTheme) {

@@ -1,7 +1,7 @@
 import type { TokenMap } from "./classic-tokens.ts";
 import { contrastRatio, hexToOklch, mixOver, type Oklch, withAlpha } from "./color.ts";
 import type { ThemeName } from "./schemes.ts";
-import { alphaForContrast, pushToContrast } from "./search.ts";
+import { alphaForContrast, DARKER, LIGHTER, pushToContrast } from "./search.ts";
 import { LAYER_TARGETS } from "./targets.ts";
 
 /**
@@ -15,7 +15,7 @@ export function layerTokens(
   floating: string,
   lineColor: Oklch,
   theme: ThemeName,
-  isHighContrast: boolean,
+  isHighContrast = false,
 ): TokenMap {
   const isDark = theme === "dark";
   const targets = LAYER_TARGETS[theme];
@@ -24,8 +24,13 @@ export function layerTokens(
     [`${prefix}-l2`]:
       contrastRatio(recess, panel) >= targets.recessOnPanel
         ? recess
-        : pushToContrast(recess, panel, targets.recessOnPanel, -1),
-    [`${prefix}-l3-head`]: pushToContrast(floating, floating, targets.floatingHeader, isDark ? 1 : -1),
+        : pushToContrast(recess, panel, targets.recessOnPanel, DARKER),
+    [`${prefix}-l3-head`]: pushToContrast(
+      floating,
+      floating,
+      targets.floatingHeader,
+      isDark ? LIGHTER : DARKER,
+    ),
     [`${prefix}-l3-glass`]: withAlpha(hexToOklch(floating), isDark ? 0.9 : 0.88),
     [`${prefix}-l3-edge`]: alphaForContrast(
       lineColor,
@@ -43,7 +48,7 @@ export function layerTokens(
       : withAlpha(lineColor, 0),
     [`${prefix}-rule`]: alphaForContrast(lineColor, [panel, floating], targets.rule, isDark ? 0.05 : 0.04),
     [`${prefix}-band`]: isDark
-      ? pushToContrast(panel, panel, targets.band, 1)
-      : pushToContrast(mixOver(page, panel, 0.3), panel, targets.band, -1),
+      ? pushToContrast(panel, panel, targets.band, LIGHTER)
+      : pushToContrast(mixOver(page, panel, 0.3), panel, targets.band, DARKER),
   };
 }

@@ -9,8 +9,10 @@ import {
   withAlpha,
 } from "./color.ts";
 
-/** 1 means toward white, and -1 toward black. */
-export type Direction = 1 | -1;
+/** The directions in which a color can change. */
+export const LIGHTER = 1;
+export const DARKER = -1;
+export type Direction = typeof LIGHTER | typeof DARKER;
 
 /** Changes a value in steps until it passes the test. After 400 steps, it gives up and returns the last value. */
 export function stepUntil(start: number, test: (value: number) => boolean, step = 0.004): number {

@@ -25,7 +25,7 @@ export const CONTRAST_TARGETS = {
 /** The contrast of borders in a high-contrast palette, in the dark theme. */
 const HIGH_CONTRAST_BORDER = 2;
 
-export const getBorderTarget = (theme: ThemeName, isHighContrast: boolean): number =>
+export const getBorderTarget = (theme: ThemeName, isHighContrast = false): number =>
   theme === "dark" && isHighContrast ? HIGH_CONTRAST_BORDER : CONTRAST_TARGETS[theme].border;
 
 /** Contrast ratios between the layers of the page. */

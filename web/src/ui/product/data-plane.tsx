@@ -121,8 +121,9 @@ export function usePlaneStatus() {
     staleTime: 300_000,
     retry: false,
   });
-  const availability = data?.available ? "on" : "off";
-  const keepa = isError ? "unknown" : data ? availability : "checking";
+  let keepa: keyof typeof KEEPA_TEXTS = "checking";
+  if (isError) keepa = "unknown";
+  else if (data) keepa = data.available ? "on" : "off";
   return { amazon, amazonText: AMAZON_TEXTS[amazon], keepa, keepaText: KEEPA_TEXTS[keepa] } as const;
 }
 

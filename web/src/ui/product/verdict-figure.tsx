@@ -106,21 +106,13 @@ export function VerdictFigure({
             <figcaption className="text-copy">{caption}</figcaption>
             <SourceMarksBesideCaption plane={plane} provenance={provenance} />
           </div>
-          {!isBlankValue(value) ? (
-            <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>
-              {value}
-            </div>
-          ) : noneReason ? (
-            <div data-max-cost="none">
-              <MaxCostNoneBadge reason={noneReason} className="text-section" />
-              <p className="max-w-[36ch] text-ink-3 text-label">{noneReason}</p>
-            </div>
-          ) : (
-            <>
-              <div className={mergeClasses(FIGURE_STYLE, SIZES[size], "text-ink-3")}>Unknown</div>
-              {unknownReason && <p className="max-w-[36ch] text-ink-3 text-label">{unknownReason}</p>}
-            </>
-          )}
+          <FigureValue
+            value={value}
+            unknownReason={unknownReason}
+            noneReason={noneReason}
+            tone={tone}
+            size={size}
+          />
         </div>
         {stats.length > 0 && (
           <dl className="grid grid-cols-[repeat(auto-fit,minmax(7rem,1fr))] gap-x-4 gap-y-3 aura:gap-2">
@@ -160,5 +152,31 @@ export function VerdictFigure({
       )}
       {footnote && <div className="text-ink-3 text-label">{footnote}</div>}
     </figure>
+  );
+}
+
+type FigureValueProps = Pick<VerdictFigureProps, "value" | "unknownReason" | "noneReason" | "tone"> & {
+  size: keyof typeof SIZES;
+};
+
+function FigureValue({ value, unknownReason, noneReason, tone, size }: FigureValueProps) {
+  if (!isBlankValue(value))
+    return (
+      <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>
+        {value}
+      </div>
+    );
+  if (noneReason)
+    return (
+      <div data-max-cost="none">
+        <MaxCostNoneBadge reason={noneReason} className="text-section" />
+        <p className="max-w-[36ch] text-ink-3 text-label">{noneReason}</p>
+      </div>
+    );
+  return (
+    <>
+      <div className={mergeClasses(FIGURE_STYLE, SIZES[size], "text-ink-3")}>Unknown</div>
+      {unknownReason && <p className="max-w-[36ch] text-ink-3 text-label">{unknownReason}</p>}
+    </>
   );
 }

@@ -42,27 +42,21 @@ const RADIUS_SHARES: Record<SellerMapView, [least: number, most: number]> = {
   world: [0.009, 0.026],
 };
 
-export const largest = (values: LayerCounts): number => Math.max(0, ...Object.values(values));
+export const getLargestValue = (values: LayerCounts): number => Math.max(0, ...Object.values(values));
 
 export function placeSellerMarkers(
-  { view, width, point }: SellerMapGeometry,
+  geometry: SellerMapGeometry,
   summaries: readonly SellerLayerSummary[],
 ): SellerMapLayout {
-  const markers = new Map<string, SellerMarker>();
+  const markers = new Map<string, Omit<SellerMarker, "radius">>();
   const offMap: LayerCounts = {};
   for (const { layer, located, states, countries } of summaries) {
     let placedCount = 0;
-    for (const { key, name, country, state, count } of view === "us" ? states : countries) {
-      const position = point(country, state);
+    for (const { key, name, country, state, count } of geometry.view === "us" ? states : countries) {
+      const position = geometry.point(country, state);
       if (!position) continue;
-      const marker = markers.get(key) ?? {
-        key,
-        name,
-        x: position[0],
-        y: position[1],
-        counts: {},
-        radius: {},
-      };
+      const [x, y] = position;
+      const marker = markers.get(key) ?? { key, name, x, y, counts: {} };
       marker.counts[layer] = count;
       markers.set(key, marker);
       placedCount += count;
@@ -71,14 +65,21 @@ export function placeSellerMarkers(
   }
 
   const sorted = [...markers.values()].sort(
-    (a, b) => largest(b.counts) - largest(a.counts) || a.name.localeCompare(b.name),
+    (a, b) => getLargestValue(b.counts) - getLargestValue(a.counts) || a.name.localeCompare(b.name),
   );
-  const maxCount = sorted[0] ? largest(sorted[0].counts) : 1;
+  const maxCount = sorted[0] ? getLargestValue(sorted[0].counts) : 1;
+  return {
+    markers: sorted.map((marker) => ({ ...marker, radius: getRadii(marker.counts, maxCount, geometry) })),
+    offMap,
+  };
+}
+
+function getRadii(counts: LayerCounts, maxCount: number, { view, width }: SellerMapGeometry): LayerCounts {
   const [minShare, maxShare] = RADIUS_SHARES[view];
-  for (const { counts, radius } of sorted)
-    for (const layer of ["amazon", "keepa"] as const) {
-      const count = counts[layer];
-      if (count) radius[layer] = markerRadius(count, maxCount, minShare * width, maxShare * width);
-    }
-  return { markers: sorted, offMap };
+  const radii: LayerCounts = {};
+  for (const layer of ["amazon", "keepa"] as const) {
+    const count = counts[layer];
+    if (count) radii[layer] = markerRadius(count, maxCount, minShare * width, maxShare * width);
+  }
+  return radii;
 }

@@ -137,29 +137,28 @@ export interface SellerCountRow {
 }
 
 export function sellerCountRows(summaries: readonly SellerLayerSummary[]): SellerCountRow[] {
-  const countries = joinLayers(summaries, ({ countries }) => countries, false);
-  const states = joinLayers(
-    summaries,
-    ({ states }) => states.map((place) => ({ ...place, name: US_STATE_NAMES[place.state!]! })),
-    true,
+  const countries = joinLayers(summaries, ({ countries }) => countries);
+  const states = joinLayers(summaries, ({ states }) =>
+    states.map((place) => ({ ...place, name: US_STATE_NAMES[place.state!]!, nested: true })),
   );
   if (states.length === 0) return countries;
-  const unknownState = joinLayers(
-    summaries,
-    ({ usNoState }) => (usNoState > 0 ? [{ key: "US-?", name: "State not given", count: usNoState }] : []),
-    true,
+  const unknownState = joinLayers(summaries, ({ usNoState }) =>
+    usNoState > 0 ? [{ key: "US-?", name: "State not given", count: usNoState, nested: true }] : [],
   );
   return countries.flatMap((row) => (row.key === "US" ? [row, ...states, ...unknownState] : row));
 }
 
+interface JoinedPlace extends Pick<PlaceCount, "key" | "name" | "count"> {
+  nested?: boolean;
+}
+
 function joinLayers(
   summaries: readonly SellerLayerSummary[],
-  getPlaces: (summary: SellerLayerSummary) => Pick<PlaceCount, "key" | "name" | "count">[],
-  nested: boolean,
+  getPlaces: (summary: SellerLayerSummary) => JoinedPlace[],
 ): SellerCountRow[] {
   const rows = new Map<string, SellerCountRow>();
   for (const summary of summaries)
-    for (const { key, name, count } of getPlaces(summary)) {
+    for (const { key, name, count, nested = false } of getPlaces(summary)) {
       const row = rows.get(key) ?? { key, name, nested, counts: {}, total: 0 };
       row.counts[summary.layer] = count;
       row.total += count;

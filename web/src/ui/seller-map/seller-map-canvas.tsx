@@ -1,7 +1,12 @@
 import "./seller-map.css";
 import { useId, useState } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { largest, type SellerMapGeometry, type SellerMapLayout, type SellerMarker } from "./markers.ts";
+import {
+  getLargestValue,
+  type SellerMapGeometry,
+  type SellerMapLayout,
+  type SellerMarker,
+} from "./markers.ts";
 import { SELLER_LAYER_LABELS, type SellerLayer, sellerCountText } from "./seller-locations.ts";
 
 interface SellerMapCanvasProps {
@@ -83,7 +88,7 @@ interface MarkerProps {
 function Marker({ marker, index, mapWidth, onShow, onHide }: MarkerProps) {
   const { name, radius, counts } = marker;
   const center = { cx: marker.x, cy: marker.y };
-  const outerRadius = largest(radius);
+  const outerRadius = getLargestValue(radius);
   const lineWidth = 0.0022 * mapWidth;
   const countTexts = getLayerCounts(marker).map(
     ([layer, count]) => `${sellerCountText(count)} (${SELLER_LAYER_LABELS[layer]})`,

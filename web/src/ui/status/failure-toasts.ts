@@ -8,7 +8,7 @@ export const getServiceMessage = (error: unknown, fallback = "Something went wro
   isApiError(error) ? error.message : fallback;
 
 /**
- * Creates a `fails` option that always shows these words, unless the user lacks permission. In that case, it shows the
+ * Creates an `errorMessage` that always shows this text, unless the user lacks permission. In that case, it shows the
  * service's message, because trying again wouldn't help.
  */
 export const messageUnlessForbidden = (message: string) => (error: unknown) =>

@@ -53,6 +53,23 @@ function ErrorNotice({ contentName = "this part", silent, schedule, resetBoundar
     resetBoundary();
   });
 
+  useAutomaticRetries(schedule, retry);
+
+  if (silent) return null;
+  return (
+    <StateBlock
+      title={`Couldn't show ${contentName}`}
+      tone="danger"
+      role="alert"
+      actions={<TryAgainButton onRetry={retry} />}
+    >
+      Your saved work is safe. Zanquill will try again in a moment.
+    </StateBlock>
+  );
+}
+
+/** Retries for as long as the component is mounted. */
+function useAutomaticRetries(schedule: RefObject<RetrySchedule>, retry: () => void): void {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
     const scheduleRetry = () => {
@@ -70,18 +87,6 @@ function ErrorNotice({ contentName = "this part", silent, schedule, resetBoundar
     scheduleRetry();
     return () => clearTimeout(timer);
   }, [schedule, retry]);
-
-  if (silent) return null;
-  return (
-    <StateBlock
-      title={`Couldn't show ${contentName}`}
-      tone="danger"
-      role="alert"
-      actions={<TryAgainButton onRetry={retry} />}
-    >
-      Your saved work is safe. Zanquill will try again in a moment.
-    </StateBlock>
-  );
 }
 
 /**

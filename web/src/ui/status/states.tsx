@@ -208,18 +208,9 @@ interface ErrorStateProps extends BlockProps {
 }
 
 /** Shows why something couldn't be loaded, and what the user can do. The error decides which notice appears. */
-export function ErrorState({
-  error,
-  onRetry,
-  dataName,
-  recordType,
-  notFoundTitle,
-  back,
-  canRetryNotFound,
-  className,
-}: ErrorStateProps) {
+export function ErrorState(props: ErrorStateProps) {
+  const { error, onRetry, dataName, className } = props;
   const { kind, retryable, capability, message } = classifyApiError(error);
-  const description = describeError(error, { dataName, recordType });
 
   switch (kind) {
     case "connect":
@@ -238,31 +229,15 @@ export function ErrorState({
     case "signed_out":
       return <SessionEnded mfa={isMfaRequiredMessage(message)} className={className} />;
     case "not_found":
-      return (
-        <EmptyState
-          title={notFoundTitle ?? (recordType ? description.title : "Not found")}
-          actions={
-            back ? (
-              <LinkButton size="sm" href={back.href} variant="secondary">
-                {back.label}
-              </LinkButton>
-            ) : (
-              canRetryNotFound && onRetry && <TryAgainButton onRetry={onRetry} />
-            )
-          }
-          className={className}
-        >
-          {recordType ? description.message : message}
-        </EmptyState>
-      );
+      return <NotFound {...props} message={message} />;
   }
 
   if (isApiError(error) && error.kind === "forbidden") {
     return <NoAccess message={error.message} className={className} />;
   }
   const isOffline = isApiError(error) && error.kind === "network";
-  const failureTitle =
-    kind === "refused" ? "This couldn't be done" : describeError(error, { dataName }).title;
+  const { title, status, requestId } = describeError(error, { dataName });
+  const failureTitle = kind === "refused" ? "This couldn't be done" : title;
   return (
     <StateBlock
       title={isOffline ? "Can't reach Zanquill" : failureTitle}
@@ -272,8 +247,34 @@ export function ErrorState({
       className={className}
     >
       {getErrorMessage(error)}
-      {!isOffline && <ErrorDetails status={description.status} requestId={description.requestId} />}
+      {!isOffline && <ErrorDetails status={status} requestId={requestId} />}
     </StateBlock>
+  );
+}
+
+function NotFound({
+  error,
+  message,
+  recordType,
+  notFoundTitle,
+  back,
+  canRetryNotFound,
+  onRetry,
+  className,
+}: ErrorStateProps & { message: string }) {
+  const description = recordType ? describeError(error, { recordType }) : { title: "Not found", message };
+  let actions: ReactNode;
+  if (back)
+    actions = (
+      <LinkButton size="sm" href={back.href} variant="secondary">
+        {back.label}
+      </LinkButton>
+    );
+  else if (canRetryNotFound && onRetry) actions = <TryAgainButton onRetry={onRetry} />;
+  return (
+    <EmptyState title={notFoundTitle ?? description.title} actions={actions} className={className}>
+      {description.message}
+    </EmptyState>
   );
 }
 

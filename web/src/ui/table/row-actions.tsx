@@ -195,14 +195,14 @@ export const RowMenuTrigger = ({ label }: { label: string }) => (
     className="-my-2"
     onClick={(event) => {
       event.stopPropagation();
-      openContextMenuAt(event.currentTarget, event.detail === 0);
+      openContextMenuAt(event.currentTarget, { isOpenedByKeyboard: event.detail === 0 });
     }}
     onKeyDown={(event) => {
       // When the user presses ".", the table dispatches an Enter key press to this button. That doesn't trigger a
       // click, so handle it here.
       if (event.key !== "Enter") return;
       event.preventDefault();
-      openContextMenuAt(event.currentTarget, true);
+      openContextMenuAt(event.currentTarget, { isOpenedByKeyboard: true });
     }}
   >
     <Ellipsis aria-hidden="true" />

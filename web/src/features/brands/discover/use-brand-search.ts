@@ -102,7 +102,7 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     const { mode, category } = form;
     if (!available[source]) return;
     function startSearch(search: Parameters<typeof runSearch>[0]): void {
-      resultsScroll.expectResults(true);
+      resultsScroll.expectResults({ isUserStarted: true });
       runSearch(search);
     }
     if (mode === "category" && category) startSearch({ source, query: categoryName(category), category });

@@ -47,13 +47,13 @@ export function KeepaBestSellers({ onOpen, initialCategory }: KeepaBestSellersPr
         <CategoryPanel
           selected={selectedCategory}
           onSelect={(category) => {
-            resultsScroll.expectResults(true);
+            resultsScroll.expectResults({ isUserStarted: true });
             if (category.id === selectedCategory?.id) loadList();
             else setSelectedCategory(category);
           }}
           limit={limit}
           onLimitChange={(count) => {
-            resultsScroll.expectResults(false);
+            resultsScroll.expectResults({ isUserStarted: false });
             setLimit(count);
           }}
         />

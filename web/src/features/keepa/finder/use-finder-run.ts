@@ -30,7 +30,7 @@ export function useFinderRun(finder: ProductFinder) {
   );
   const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? lastRun);
   const runAutomatically = () => {
-    resultsScroll.expectResults(false);
+    resultsScroll.expectResults({ isUserStarted: false });
     void run({ search, page: 0 });
   };
   const markAsRun = useAutoRun(
@@ -57,7 +57,7 @@ export function useFinderRun(finder: ProductFinder) {
   function runNow(): void {
     if (blocked !== null) return;
     finder.endReview();
-    resultsScroll.expectResults(true);
+    resultsScroll.expectResults({ isUserStarted: true });
     startSearch(search);
   }
 

@@ -82,7 +82,7 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? scan);
   const request = toScanRequest(settings);
   function startScan(isUserStarted: boolean): void {
-    resultsScroll.expectResults(isUserStarted);
+    resultsScroll.expectResults({ isUserStarted });
     void run(request);
   }
   const scanNow = useDebouncedRun(request, 700, startScan, ipRisk.isReady);

@@ -72,7 +72,7 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onTextChange }: S
             loading={request.pending}
             disabled={asins.length === 0 || hasTooManyAsins || !isAvailable || request.pending}
             onClick={() => {
-              expectResults(true);
+              expectResults({ isUserStarted: true });
               void request.run(asins);
             }}
           >

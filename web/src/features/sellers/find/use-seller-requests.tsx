@@ -45,12 +45,12 @@ export function useSellerRequests() {
     ),
     search(body: SellerSearchRequest): void {
       if (!hasSellerCriteria(body)) return void toast.info("Enter a name or choose at least one filter.");
-      expectResults(true);
+      expectResults({ isUserStarted: true });
       lookupRequest.reset();
       void searchRequest.run(body);
     },
     lookUp(entries: string[]): void {
-      expectResults(true);
+      expectResults({ isUserStarted: true });
       searchRequest.reset();
       void lookupRequest.run(entries);
     },

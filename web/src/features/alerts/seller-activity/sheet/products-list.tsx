@@ -99,7 +99,7 @@ export function OfferWatchProductsList({
       event.preventDefault();
       selectProduct(null);
     },
-    { first: true },
+    { capture: true },
   );
 
   const filters = (
