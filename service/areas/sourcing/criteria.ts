@@ -125,7 +125,7 @@ function toOwnCriteria(settings: SourcingSettings, defaults: SourcingSettings): 
 /** The criteria for scheduled work, and for members without a personal copy. */
 export const getWorkspaceSettings = (workspace: Workspace) => getDefaults(workspace).settings;
 
-const applyChoices = defineCache((settings: SourcingSettings) =>
+const combinedSettingsCache = defineCache((settings: SourcingSettings) =>
   defineCache((choices: Choices) => ({ ...settings, ...choices })),
 );
 
@@ -135,8 +135,11 @@ const applyChoices = defineCache((settings: SourcingSettings) =>
  */
 export function getMemberSettings(member: Parameters<typeof getOwnCriteria>[0]): SourcingSettings {
   const { settings, choices } = getOwnCriteria(member);
+  if (settings) return settings;
   const workspaceSettings = getWorkspaceSettings(member.workspace);
-  return settings ?? (choices ? applyChoices(workspaceSettings)(choices) : workspaceSettings);
+  if (!choices) return workspaceSettings;
+  const applyChoices = combinedSettingsCache(workspaceSettings);
+  return applyChoices(choices);
 }
 
 function saveDefaults(
@@ -169,8 +172,8 @@ export const sourcingSettingsRoutes = [
       const isPersonal = member.parseQuery(scopeQuery).scope === "personal";
       if (isPersonal) {
         const criteria = getOwnCriteria(member);
-        const defaults = getWorkspaceSettings(member.workspace);
-        Object.assign(criteria, criteria.settings ? { settings } : toOwnCriteria(settings, defaults));
+        if (criteria.settings) criteria.settings = settings;
+        else Object.assign(criteria, toOwnCriteria(settings, getWorkspaceSettings(member.workspace)));
       } else {
         requirePermission(member, "sourcing_settings.save_defaults");
         saveDefaults(member, settings);

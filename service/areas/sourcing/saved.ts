@@ -53,116 +53,127 @@ interface Item extends Omit<SavedItem, "mine" | "plane"> {
 }
 type Member = Pick<Context, "workspace" | "user" | "role">;
 
+/** Returns the sample folders. Sample items refer to them by these keys. */
+function createSampleFolders({ id }: Workspace, owner: string, analyst: string) {
+  const createFolder = (fields: Omit<Folder, "id">): Folder => ({
+    id: createUuid(`${id} folder ${fields.name}`),
+    ...fields,
+  });
+  return {
+    candidates: createFolder({
+      name: "Q4 candidates",
+      description: "Worth a test order before October.",
+      shared: true,
+      created_by: owner,
+    }),
+    questions: createFolder({ name: "Ask supplier", description: null, shared: false, created_by: owner }),
+    brands: createFolder({ name: "Brands to watch", description: null, shared: true, created_by: analyst }),
+  };
+}
+
+interface SampleItem extends Omit<SavedItemInput, "workspace_id"> {
+  owner: string;
+  folder: Folder | null;
+}
+
+/** Returns the sample items, newest first. */
+function createSampleItems(
+  { world }: Workspace,
+  owner: string,
+  analyst: string,
+  { candidates, questions, brands }: ReturnType<typeof createSampleFolders>,
+): SampleItem[] {
+  const products = world.products.slice(0, 8).map(({ asin, title }, i): SampleItem => {
+    const folder = [candidates, questions, brands][i % 3]!;
+    const isFromKeepa = i % 3 === 2;
+    const shared = i % 2 === 1;
+    return {
+      entity_type: "asin",
+      entity_key: asin,
+      label: title,
+      data: isFromKeepa ? { source: "keepa_research" } : { source: "amazon_research", view: "research" },
+      shared,
+      owner: i % 4 === 3 ? analyst : owner,
+      // Keep shared items out of private folders.
+      folder: shared && !folder.shared ? null : folder,
+    };
+  });
+  const { brand, category, subcategory } = world.products[0]!;
+  const seller = world.sellers[1]!;
+  const categoryPath = `${category.name} › ${subcategory}`;
+  return [
+    ...products,
+    {
+      entity_type: "brand",
+      entity_key: brand,
+      label: brand,
+      data: {},
+      shared: true,
+      owner: analyst,
+      folder: brands,
+    },
+    {
+      entity_type: "search",
+      entity_key: "research:AUTO:desk lamp",
+      label: "Product search: desk lamp",
+      data: { q: "desk lamp", id_type: "AUTO" },
+      shared: false,
+      owner,
+      folder: null,
+    },
+    {
+      entity_type: "seller",
+      entity_key: seller.id,
+      label: seller.name ?? seller.id,
+      data: {},
+      shared: true,
+      owner,
+      folder: brands,
+    },
+    {
+      entity_type: "category",
+      entity_key: categoryPath,
+      label: categoryPath,
+      data: {},
+      shared: false,
+      owner,
+      folder: null,
+    },
+    {
+      entity_type: "category",
+      entity_key: category.name,
+      label: category.name,
+      data: {},
+      shared: false,
+      owner: analyst,
+      folder: candidates,
+    },
+  ];
+}
+
 /** A workspace's Saved Research: its folders, and the items of both planes, newest first. */
 const getSavedResearch = defineState(
   "sourcing.saved",
   (workspace: Workspace): { folders: Folder[]; items: Item[] } => {
-    const { id, mode, world, clock } = workspace;
+    const { id, mode, clock } = workspace;
     const findMember = (role: string) =>
       [...workspace.members].find(([, memberRole]) => memberRole === role)?.[0];
-    const [owner, analyst] = [findMember("owner"), findMember("analyst")];
+    const owner = findMember("owner");
+    const analyst = findMember("analyst");
     if (mode === "setup" || !owner || !analyst) return { folders: [], items: [] };
 
-    const createFolder = (
-      name: string,
-      description: string | null,
-      shared: boolean,
-      created_by: string,
-    ): Folder => ({
-      id: createUuid(`${id} folder ${name}`),
-      name,
-      description,
-      shared,
-      created_by,
-    });
-    const folders = [
-      createFolder("Q4 candidates", "Worth a test order before October.", true, owner),
-      createFolder("Ask supplier", null, false, owner),
-      createFolder("Brands to watch", null, true, analyst),
-    ];
-    const createItem = (
-      input: Omit<SavedItemInput, "workspace_id">,
-      savedBy: string,
-      folderIndex: number,
-      itemIndex: number,
-    ): Item => ({
-      ...input,
-      id: createUuid(`${id} saved ${itemIndex}`),
-      workspace_id: folders[folderIndex]?.id ?? null,
-      created_at: toIsoString(clock.now() - (itemIndex + 0.3) * DAY),
-      notes: null,
-      plane: input.data.source === "keepa_research" ? "keepa" : "amazon",
-      owner: savedBy,
-    });
-    const products = world.products.slice(0, 8).map(({ asin, title }, i) => {
-      const data =
-        i % 3 === 2 ? { source: "keepa_research" } : { source: "amazon_research", view: "research" };
-      const savedBy = i % 4 === 3 ? analyst : owner;
-      const shared = i % 2 === 1;
-      return createItem(
-        { entity_type: "asin", entity_key: asin, label: title, data, shared },
-        savedBy,
-        shared && !folders[i % 3]?.shared ? -1 : i % 3,
-        i,
-      );
-    });
-    const { brand, category, subcategory } = world.products[0]!;
-    const seller = world.sellers[1]!;
-    const categoryPath = `${category.name} › ${subcategory}`;
-    return {
-      folders,
-      items: [
-        ...products,
-        createItem(
-          { entity_type: "brand", entity_key: brand, label: brand, data: {}, shared: true },
-          analyst,
-          2,
-          8,
-        ),
-        createItem(
-          {
-            entity_type: "search",
-            entity_key: "research:AUTO:desk lamp",
-            label: "Product search: desk lamp",
-            data: { q: "desk lamp", id_type: "AUTO" },
-            shared: false,
-          },
-          owner,
-          -1,
-          9,
-        ),
-        createItem(
-          {
-            entity_type: "seller",
-            entity_key: seller.id,
-            label: seller.name ?? seller.id,
-            data: {},
-            shared: true,
-          },
-          owner,
-          2,
-          10,
-        ),
-        createItem(
-          { entity_type: "category", entity_key: categoryPath, label: categoryPath, data: {}, shared: false },
-          owner,
-          -1,
-          11,
-        ),
-        createItem(
-          {
-            entity_type: "category",
-            entity_key: category.name,
-            label: category.name,
-            data: {},
-            shared: false,
-          },
-          analyst,
-          0,
-          12,
-        ),
-      ],
-    };
+    const folders = createSampleFolders(workspace, owner, analyst);
+    const items = createSampleItems(workspace, owner, analyst, folders).map(
+      ({ folder, ...item }, i): Item => ({
+        ...item,
+        id: createUuid(`${id} saved ${i}`),
+        workspace_id: folder?.id ?? null,
+        created_at: toIsoString(clock.now() - (i + 0.3) * DAY),
+        notes: null,
+        plane: item.data.source === "keepa_research" ? "keepa" : "amazon",
+      }),
+    );
+    return { folders: Object.values(folders), items };
   },
 );
 

@@ -32,16 +32,13 @@ function throwIfTaken(tags: LeadTag[], name: string, ignoredTag?: LeadTag) {
 
 /** Renames a tag everywhere. Leads, workflow filters and saved searches all refer to tags by name. */
 function renameTag(workspace: Workspace, from: string, to: string) {
-  const replaceName = (tags: readonly string[]) =>
-    mergeTags(
-      [],
-      tags.map((name) => (name.toLowerCase() === from.toLowerCase() ? to : name)),
-    );
+  const getNewName = (name: string) => (name.toLowerCase() === from.toLowerCase() ? to : name);
+  const replaceName = (tags: readonly string[]) => mergeTags([], tags.map(getNewName));
   for (const lead of getLeads(workspace).filter((it) => hasTag(it, from)))
     changeLead(workspace, lead, { tags: replaceName(lead.tags) });
   for (const { filters } of getWorkflows(workspace)) filters.tags = replaceName(filters.tags);
   for (const { kind, filters } of getAllSavedSearches(workspace))
-    if (kind === "leads" && typeof filters.tag === "string") [filters.tag] = replaceName([filters.tag]);
+    if (kind === "leads" && typeof filters.tag === "string") filters.tag = getNewName(filters.tag);
 }
 
 const DELETED_MESSAGE = "This tag was already deleted.";

@@ -75,20 +75,22 @@ function findLatestData(workspace: Workspace, plane: DataPlane, asin: string) {
   if (plane === "keepa" && workspace.hasKeepa)
     return createCandidate("keepa", workspace.world.getMarket(product).at);
 
+  const candidates: ReturnType<typeof createCandidate>[] = [];
   const lead = findLead(workspace, asin, plane);
-  const candidates = [
-    createCandidate("lead", lead?.analysis?.at ?? 0),
-    createCandidate("amazon_spapi", (plane === "amazon" && getAnalysisTime(workspace, asin)) || 0),
-    createCandidate("alerts", getLastCheckTimes(workspace).get(asin) ?? 0),
-  ];
-  return sortBy(candidates, ({ at }) => at, "desc").find(({ at }) => at > 0);
+  if (lead?.analysis) candidates.push(createCandidate("lead", lead.analysis.at));
+  const analysisTime = plane === "amazon" ? getAnalysisTime(workspace, asin) : undefined;
+  if (analysisTime !== undefined) candidates.push(createCandidate("amazon_spapi", analysisTime));
+  const checkTime = getLastCheckTimes(workspace).get(asin);
+  if (checkTime !== undefined) candidates.push(createCandidate("alerts", checkTime));
+  return sortBy(candidates, ({ at }) => at, "desc")[0];
 }
 
 /** Returns the last price change up to a given time. */
 function findLastPriceChange({ world }: Workspace, product: Product, at: number): WatchItem["last_change"] {
   const to_value = world.getPrice(product, at);
+  if (to_value === null) return null;
   let firstDay = toUtcDay(at);
-  for (let day = firstDay - 1; to_value !== null && day >= toUtcDay(product.listedAt); day--) {
+  for (let day = firstDay - 1; day >= toUtcDay(product.listedAt); day--) {
     const from_value = world.getPrice(product, day * DAY);
     if (from_value === to_value) firstDay = day;
     else if (from_value !== null) return { from_value, to_value, at: toIsoString(firstDay * DAY) };

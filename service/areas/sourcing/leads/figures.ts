@@ -2,6 +2,7 @@
  * Calculates a lead's figures. They're the same as on the product page with the lead's cost, price and fulfillment
  * method.
  */
+import type { DataPlane } from "#core/api/records/common.ts";
 import type { Lead, LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { createEligibilityChecker } from "#service/areas/eligibility/eligibility.ts";
 import { calculateExactUnit, calculateMainFigures } from "#service/areas/profit/profit.ts";
@@ -105,7 +106,8 @@ function getAnalyzedLead(context: FigureContext, lead: LeadRecord) {
 
 export function getEarnings(context: FigureContext, lead: LeadRecord) {
   const figures = getAnalyzedLead(context, lead)?.figures;
-  const { price = getEnteredPrice(lead), profit = null, roi = null, fulfillment = null } = figures ?? {};
+  if (!figures) return { price: getEnteredPrice(lead), profit: null, roi: null, fulfillment: null };
+  const { price, profit, roi, fulfillment } = figures;
   return { price, profit, roi, fulfillment };
 }
 
@@ -140,13 +142,33 @@ export function getScore(context: FigureContext, lead: LeadRecord): number | nul
     : null;
 }
 
+function buildFeeAssumptions(
+  { criteria }: FigureContext,
+  { fulfillment, getMainFigures }: Figures,
+): Lead["fee_assumptions"] {
+  const { lines, max_cost_unknown_reason, max_cost_binding_constraint } = getMainFigures();
+  const { min_profit, min_roi_pct, min_margin_pct } = criteria;
+  return {
+    lines,
+    max_cost_unknown_reason,
+    max_cost_binding_constraint,
+    max_cost_targets: { min_profit, min_roi_pct, min_margin_pct },
+    fulfillment,
+  };
+}
+
+function getDataSource({ mode }: Workspace, plane: DataPlane) {
+  if (mode === "demo") return "sample";
+  return plane === "keepa" ? "keepa" : "amazon_spapi";
+}
+
 /** Returns a lead as sent to the page, with all its figures. */
 export function toLeadResponse(context: FigureContext, lead: LeadRecord): Lead {
   const { plane, analysis: _, pricedAt: _priced, discoveredAt, updatedAt, tags, ...fields } = lead;
-  const { world, mode } = context.workspace;
-  const { min_profit, min_roi_pct, min_margin_pct } = context.criteria;
+  const { world } = context.workspace;
   const analyzedLead = getAnalyzedLead(context, lead);
-  const result = analyzedLead?.figures?.getMainFigures();
+  const figures = analyzedLead?.figures;
+  const result = figures?.getMainFigures();
   return {
     ...fields,
     tags: [...tags],
@@ -156,15 +178,7 @@ export function toLeadResponse(context: FigureContext, lead: LeadRecord): Lead {
     roi_pct: result?.roi_pct ?? null,
     margin_pct: result?.margin_pct ?? null,
     max_cost: result?.max_cost ?? null,
-    fee_assumptions: result
-      ? {
-          lines: result.lines,
-          max_cost_unknown_reason: result.max_cost_unknown_reason,
-          max_cost_binding_constraint: result.max_cost_binding_constraint,
-          max_cost_targets: { min_profit, min_roi_pct, min_margin_pct },
-          fulfillment: analyzedLead?.figures?.fulfillment,
-        }
-      : null,
+    fee_assumptions: figures ? buildFeeAssumptions(context, figures) : null,
     figures_stale: analyzedLead?.isStale ?? false,
     est_monthly_sales: analyzedLead
       ? estimateSales(context.workspace, analyzedLead.product, analyzedLead.at).monthly_units
@@ -175,6 +189,6 @@ export function toLeadResponse(context: FigureContext, lead: LeadRecord): Lead {
     refreshed_at: toIsoStringOrNull(analyzedLead?.at),
     discovered_at: toIsoString(discoveredAt),
     updated_at: toIsoString(updatedAt),
-    data_source: mode === "demo" ? "sample" : plane === "keepa" ? "keepa" : "amazon_spapi",
+    data_source: getDataSource(context.workspace, plane),
   };
 }

@@ -20,52 +20,71 @@ const getStagePattern = (stage: (typeof LEAD_STATUSES)[number]) =>
 export const findStages = (text: string) =>
   LEAD_STATUSES.filter((stage) => getStagePattern(stage).test(text));
 
+/** Finds a pattern in the text, and removes the match so that later rules don't see it. */
+type TakeMatch = (pattern: RegExp) => RegExpExecArray | null;
+
+function takeTag(takeMatch: TakeMatch, tags: readonly string[]): string | undefined {
+  const tagPatterns = tags
+    .toSorted((a, b) => b.length - a.length)
+    .map((name) => `${name.replace(/[^\w\s]/g, "\\$&")}(?!\\w)|`)
+    .join("");
+  const match = takeMatch(
+    new RegExp(`\\btag(?:ged|s)?\\s+(?:(?:as|with)\\s+)?["“]?(${tagPatterns}[^\\s,"”]+)["”]?`, "i"),
+  );
+  return match?.[1] && completeTag(match[1], tags);
+}
+
+function takeMinRoi(takeMatch: TakeMatch): string | undefined {
+  const match =
+    takeMatch(/\broi\s*(?:of\s+)?(?:over|above|at least|more than|from|>=?)?\s*(\d+(?:\.\d+)?)\s*%?/i) ??
+    takeMatch(/(?:\b(?:over|above|at least|more than)\s+)?(\d+(?:\.\d+)?)\s*%?\+?\s*roi\b/i);
+  return match?.[1];
+}
+
+function takeEligibility(takeMatch: TakeMatch): LeadEligibility | null {
+  if (takeMatch(/\b(restricted|gated|not eligible|ineligible)\b/i)) return "restricted";
+  if (takeMatch(/\b(unknown|unconfirmed)( eligibility)?\b/i)) return "unknown";
+  return takeMatch(/\b(eligible|ungated)\b/i) ? "eligible" : null;
+}
+
+/** Matches conditions that the lead list can't filter by, such as "profit over $5". */
+const UNSUPPORTED_CONDITION =
+  /\b(?:not|without|except)\s+(?!eligible)\w+|(?:\b(?:profit|margin|price|cost|rank|bsr|score|sales|roi)\s+)?(?:of\s+)?\b(?:over|above|under|below|at least|at most|less than|more than)\s*\$?\d[\d,.]*\s*%?/i;
+
 /** `tags` are the existing tag names, which can contain spaces. */
 export function parseDescription(text: string, tags: readonly string[]): NlSearchResult {
   let remainingText = text;
-  /** Removes the match from the text, so that later rules don't see it. */
-  const takeMatch = (pattern: RegExp) => {
+  const takeMatch: TakeMatch = (pattern) => {
     const match = pattern.exec(remainingText);
     if (match) remainingText = remainingText.replace(match[0], " ");
     return match;
   };
 
-  const tagPatterns = tags
-    .toSorted((a, b) => b.length - a.length)
-    .map((name) => `${name.replace(/[^\w\s]/g, "\\$&")}(?!\\w)|`)
-    .join("");
-  const tagText = takeMatch(
-    new RegExp(`\\btag(?:ged|s)?\\s+(?:(?:as|with)\\s+)?["“]?(${tagPatterns}[^\\s,"”]+)["”]?`, "i"),
-  )?.[1];
-  const tag = tagText && completeTag(tagText, tags);
-  const roi =
-    takeMatch(/\broi\s*(?:of\s+)?(?:over|above|at least|more than|from|>=?)?\s*(\d+(?:\.\d+)?)\s*%?/i)?.[1] ??
-    takeMatch(/(?:\b(?:over|above|at least|more than)\s+)?(\d+(?:\.\d+)?)\s*%?\+?\s*roi\b/i)?.[1];
-  const unsupportedPattern =
-    /\b(?:not|without|except)\s+(?!eligible)\w+|(?:\b(?:profit|margin|price|cost|rank|bsr|score|sales|roi)\s+)?(?:of\s+)?\b(?:over|above|under|below|at least|at most|less than|more than)\s*\$?\d[\d,.]*\s*%?/i;
+  const tag = takeTag(takeMatch, tags);
+  const roi = takeMinRoi(takeMatch);
   const notApplied: string[] = [];
-  for (let match = takeMatch(unsupportedPattern); match; match = takeMatch(unsupportedPattern))
-    notApplied.push(match[0].trim());
-
-  const eligibility: LeadEligibility | null = takeMatch(/\b(restricted|gated|not eligible|ineligible)\b/i)
-    ? "restricted"
-    : takeMatch(/\b(unknown|unconfirmed)( eligibility)?\b/i)
-      ? "unknown"
-      : takeMatch(/\b(eligible|ungated)\b/i) && "eligible";
+  let unsupported = takeMatch(UNSUPPORTED_CONDITION);
+  while (unsupported) {
+    notApplied.push(unsupported[0].trim());
+    unsupported = takeMatch(UNSUPPORTED_CONDITION);
+  }
+  const eligibility = takeEligibility(takeMatch);
   const status = LEAD_STATUSES.filter((stage) => takeMatch(getStagePattern(stage)));
   const q = (remainingText.match(/[\p{L}\p{N}][\p{L}\p{N}'&-]*/gu) ?? [])
     .filter((word) => !FILLER_WORDS.has(word.toLowerCase()))
     .join(" ");
 
+  const interpretation: string[] = [];
+  if (status.length > 0)
+    interpretation.push(`Stage: ${status.map((stage) => LEAD_STATUS_LABELS[stage]).join(", ")}`);
+  if (eligibility) interpretation.push(`Eligibility: ${eligibility}`);
+  if (roi) interpretation.push(`ROI at least ${roi}%`);
+  if (tag) interpretation.push(`Tag: ${tag}`);
+  if (q) interpretation.push(`Search: ${q}`);
+
   return {
     engine: "deterministic",
-    interpretation: [
-      status.length > 0 && `Stage: ${status.map((stage) => LEAD_STATUS_LABELS[stage]).join(", ")}`,
-      eligibility && `Eligibility: ${eligibility}`,
-      roi && `ROI at least ${roi}%`,
-      tag && `Tag: ${tag}`,
-      q && `Search: ${q}`,
-    ].flatMap((line) => line || []),
+    interpretation,
     not_applied: notApplied,
     policy_note: null,
     leads: { status, q, tag, min_roi: roi ?? null, eligibility },

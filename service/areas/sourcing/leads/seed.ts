@@ -33,17 +33,16 @@ const NOTES = [
   "The coupon ends on Friday.",
 ];
 
+/** The number of sample leads, by the size of the world. The live workspace has more than the others. */
+const LEAD_COUNTS = {
+  large: { live: { amazon: 2140, keepa: 260 }, other: { amazon: 140, keepa: 30 } },
+  small: { live: { amazon: 60, keepa: 12 }, other: { amazon: 12, keepa: 4 } },
+};
+
 function getLeadCounts(workspace: Workspace): Record<DataPlane, number> {
-  const isLiveSample = workspace.sample === "live";
-  const [amazon, keepa] =
-    workspace.world.size === "large"
-      ? isLiveSample
-        ? [2140, 260]
-        : [140, 30]
-      : isLiveSample
-        ? [60, 12]
-        : [12, 4];
-  return { amazon: hasAmazon(workspace) ? amazon : 0, keepa: workspace.hasKeepa ? keepa : 0 };
+  const { world, sample, hasKeepa } = workspace;
+  const { amazon, keepa } = LEAD_COUNTS[world.size][sample === "live" ? "live" : "other"];
+  return { amazon: hasAmazon(workspace) ? amazon : 0, keepa: hasKeepa ? keepa : 0 };
 }
 
 /**
@@ -80,10 +79,9 @@ function createSampleLead(workspace: Workspace, rng: Random, product: Product, p
     ? toEligibilityStatus(createEligibilityChecker(workspace).getLiveResult(asin))
     : "unknown";
   const targetRoi = rng.between(-0.12, 0.85);
-  const cost =
-    price !== null && (isStocked || rng.chance(isAmazon ? 0.85 : 0.4))
-      ? calculateCost(product, price, isStocked ? Math.abs(targetRoi) : targetRoi)
-      : null;
+  const hasCost = price !== null && (isStocked || rng.chance(isAmazon ? 0.85 : 0.4));
+  const roi = isStocked ? Math.abs(targetRoi) : targetRoi;
+  const cost = hasCost ? calculateCost(product, price, roi) : null;
   const supplier = cost === null ? null : rng.pick(SUPPLIERS);
   const sku = rng.text(6, "0123456789");
   return {
@@ -98,14 +96,8 @@ function createSampleLead(workspace: Workspace, rng: Random, product: Product, p
       : "keepa_research",
     status: isStocked
       ? rng.pick(["purchased", "sent_to_fba", "selling", "selling", "selling"])
-      : pickStage(rng, eligibility, cost === null ? null : targetRoi),
-    tags: Object.keys(SAMPLE_TAGS).filter((tag) =>
-      tag === "Too heavy"
-        ? product.weight > 6
-        : tag === "Reorder"
-          ? isStocked && rng.chance(0.4)
-          : rng.chance(0.18),
-    ),
+      : pickStage(rng, eligibility, hasCost ? roi : null),
+    tags: pickTags(rng, product, isStocked),
     ...(supplier && {
       supplier_name: supplier,
       supplier_url: `https://www.${supplier.toLowerCase().replace(" ", "-")}.example/item/${sku}`,
@@ -125,6 +117,13 @@ function calculateCost(product: Product, price: number, roi: number): string {
   const remaining = price - (referral + fulfilment) / 100 - 0.5 - 0.45 * product.weight;
   return Math.max(remaining / (1 + roi), price * 0.12).toFixed(2);
 }
+
+const pickTags = (rng: Random, product: Product, isStocked: boolean): string[] =>
+  Object.keys(SAMPLE_TAGS).filter((tag) => {
+    if (tag === "Too heavy") return product.weight > 6;
+    if (tag === "Reorder") return isStocked && rng.chance(0.4);
+    return rng.chance(0.18);
+  });
 
 function pickStage(rng: Random, eligibility: LeadEligibility, roi: number | null): LeadStatus {
   if (roi === null) return "discovered";
