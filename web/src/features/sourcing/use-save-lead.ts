@@ -23,8 +23,10 @@ function notifyLeadSaved(lead: LeadCreated, newLead: NewLead, navigate: (to: str
   const plane = planeOf(newLead.source);
   const onClick = () => navigate(leadLink(lead, plane));
   if (lead.existing) {
+    const stageNote = lead.status === "rejected" ? " Its stage is Rejected." : "";
+    const costNote = describeKeptCost(lead, newLead);
     toast.info("Already in your leads", {
-      description: `${lead.asin} was saved before; nothing new was added.${lead.status === "rejected" ? " Its stage is Rejected." : ""}${describeKeptCost(lead, newLead)}`,
+      description: `${lead.asin} was saved before; nothing new was added.${stageNote}${costNote}`,
       action: { label: "Open existing", onClick },
     });
     return;

@@ -4,6 +4,7 @@ import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   SettingsScope,
   SheetsFormulaColumn,
+  SourcingSettings,
   StoredSourcingSettings,
 } from "#core/api/records/sourcing.ts";
 import { sendEdit } from "#ui/form/read-then-write.ts";
@@ -22,6 +23,12 @@ export const SETTINGS_QUERIES: Record<
   workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
 };
 
+/** Fetches the current settings, and adds the defaults of missing fields. */
+async function fetchCompleteSettings(scope: SettingsScope) {
+  const settings = await SETTINGS_QUERIES[scope].queryFn();
+  return sourcingSettingsFromForm(sourcingSettingsToForm(settings));
+}
+
 const SUCCESS_MESSAGES = {
   solo: "Settings saved. New analyses use them right away.",
   workspace: "Workspace defaults saved. Members without their own settings use them right away.",
@@ -39,17 +46,16 @@ export function useSourcingSettingsForm(
     recordId: scope,
     schema: SOURCING_SETTINGS_SCHEMA,
     defaults: useMemo(() => sourcingSettingsToForm(baseSettings), [baseSettings]),
-    send: (values, initialValues) =>
-      sendEdit(
-        "/settings/sourcing",
-        {
-          edited: sourcingSettingsFromForm(values),
-          original: sourcingSettingsFromForm(initialValues),
-        },
-        async () => sourcingSettingsFromForm(sourcingSettingsToForm(await SETTINGS_QUERIES[scope].queryFn())),
-        (merged) => endpoints.putSourcingSettings(merged, scope),
-        { getId: ({ header }: SheetsFormulaColumn) => header },
-      ),
+    send(values, initialValues) {
+      const edit = {
+        edited: sourcingSettingsFromForm(values),
+        original: sourcingSettingsFromForm(initialValues),
+      };
+      const fetchCurrent = () => fetchCompleteSettings(scope);
+      const save = (merged: SourcingSettings) => endpoints.putSourcingSettings(merged, scope);
+      const getId = ({ header }: SheetsFormulaColumn) => header;
+      return sendEdit("/settings/sourcing", edit, fetchCurrent, save, { getId });
+    },
     updatesQuery: SETTINGS_QUERIES[scope].queryKey,
     toSavedValues: sourcingSettingsToForm,
     // Without `exact`, this would also refetch two other queries whose keys start with this one.

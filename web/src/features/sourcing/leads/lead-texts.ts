@@ -46,14 +46,13 @@ export function leadProfitState(lead: PlaneLead): {
 /** Returns the reasons not to buy a lead's product. The product's page shows the same ones. */
 export function getLeadCautions(lead: Lead): string[] {
   const { profit, max_cost, acquisition_cost, eligibility } = lead;
-  const warnings = getCriticalWarnings(lead);
-  if ((toNumberOrNull(profit) ?? 0) <= 0 || eligibility === "restricted") return warnings;
+  const cautions = getCriticalWarnings(lead);
+  const isProfitable = (toNumberOrNull(profit) ?? 0) > 0;
+  if (!isProfitable || eligibility === "restricted") return cautions;
   const maxCostComparison = compareWithMaxCost(max_cost, acquisition_cost);
-  return [
-    ...warnings,
-    maxCostComparison && !maxCostComparison.isWithinMaxCost && maxCostComparison.text,
-    eligibility !== "eligible" && UNKNOWN_ELIGIBILITY,
-  ].flatMap((text) => text || []);
+  if (maxCostComparison && !maxCostComparison.isWithinMaxCost) cautions.push(maxCostComparison.text);
+  if (eligibility !== "eligible") cautions.push(UNKNOWN_ELIGIBILITY);
+  return cautions;
 }
 
 export function leadFigureWhy(lead: Lead): string {
@@ -89,16 +88,16 @@ export const formatLeadScore = (lead: Lead) => formatDecimal(lead.opportunity_sc
 
 export function explainLeadScore(lead: Lead) {
   const score = formatLeadScore(lead);
+  const missing: string[] = [];
+  if (toNumberOrNull(lead.roi_pct) === null) missing.push("ROI (enter a cost)");
+  if (toNumberOrNull(lead.est_monthly_sales) === null) missing.push("sales estimate");
+  if ((lead.eligibility || "unknown") === "unknown") missing.push("eligibility");
   return {
     headline: score
       ? `${score} out of 100: a triage aid, not a sales or profit prediction.`
       : "No score yet: not enough inputs.",
     parts: OPPORTUNITY_SCORE_PARTS.map(({ label, weight, how }) => `${label} ${weight}%: ${how}`),
-    missing: [
-      toNumberOrNull(lead.roi_pct) === null && "ROI (enter a cost)",
-      toNumberOrNull(lead.est_monthly_sales) === null && "sales estimate",
-      (lead.eligibility || "unknown") === "unknown" && "eligibility",
-    ].flatMap((input) => input || []),
+    missing,
   };
 }
 
@@ -110,23 +109,32 @@ const SEVERITIES = {
 
 export const toTextOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
 
+function describeRiskFlag(flag: Record<string, unknown>) {
+  const code = toTextOrBlank(flag.code);
+  const message = toTextOrBlank(flag.message);
+  let severity: keyof typeof SEVERITIES = "other";
+  if (flag.severity === "critical" || flag.severity === "warning") severity = flag.severity;
+  return {
+    ...SEVERITIES[severity],
+    severity,
+    code,
+    label: humanizeLabel(code).replace(/^Ip\b/, "IP") || message || "Flag",
+    detail: code && message,
+  };
+}
+
 /** Returns the flags with their display text, most severe first. */
 export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
   (flags ?? [])
     .map((flag) => (typeof flag === "string" ? { code: flag } : flag))
     .filter(isRecord)
-    .map(({ code, message, severity }) => ({
-      ...SEVERITIES[severity === "critical" || severity === "warning" ? severity : "other"],
-      code,
-      label: humanizeLabel(toTextOrBlank(code)).replace(/^Ip\b/, "IP") || toTextOrBlank(message) || "Flag",
-      detail: toTextOrBlank(code) && toTextOrBlank(message),
-    }))
+    .map(describeRiskFlag)
     .sort((a, b) => a.rank - b.rank);
 
 /** Returns the labels of a lead's critical risks. Leaves out losses, because the figures already show them in red. */
 export const getCriticalWarnings = ({ risk_flags }: Lead) =>
   sortRiskFlags(risk_flags)
-    .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")
+    .filter(({ code, severity }) => severity === "critical" && code !== "negative_profit")
     .map(({ label }) => label);
 
 /** Converts a stored URL to HTTPS. Returns null if the URL isn't valid. */

@@ -22,10 +22,14 @@ export const withPlane =
  * Returns `next` unless it's older than `current`. A new analysis only changes `refreshed_at`, so this compares both
  * times.
  */
-export function getNewerLead(current: PlaneLead, next: PlaneLead | undefined): PlaneLead {
-  const compareBy = (time: "updated_at" | "refreshed_at") =>
-    parseServerTime(next?.[time] ?? "") - parseServerTime(current[time] ?? "");
-  return next && !((compareBy("updated_at") || compareBy("refreshed_at")) < 0) ? next : current;
+export function getNewerLead(current: PlaneLead, next: PlaneLead): PlaneLead {
+  // If a time is missing, the difference is NaN, which is neither less nor greater than 0.
+  const getDifference = (time: "updated_at" | "refreshed_at") =>
+    parseServerTime(next[time] ?? "") - parseServerTime(current[time] ?? "");
+  const updateDifference = getDifference("updated_at");
+  if (updateDifference < 0) return current;
+  if (updateDifference > 0) return next;
+  return getDifference("refreshed_at") < 0 ? current : next;
 }
 
 export const getResearchAction = (lead: Lead) => ({

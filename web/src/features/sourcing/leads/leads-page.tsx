@@ -30,8 +30,9 @@ export function LeadsPage() {
   const list = { ...loadedList, items: useStableRows(loadedList, view.values.sort, lead !== undefined) };
   const isOpenLead = (other: LeadRef | null) => lead && other && getLeadKey(other) === getLeadKey(lead);
   const closingPart = useClosingPart((query) => !isOpenLead(getLinkedLead(query)));
-  const openLead = async (next: PlaneLead) =>
-    (isOpenLead(next) || (await confirmClose(closingPart))) && showLead(next);
+  async function openLead(next: PlaneLead) {
+    if (isOpenLead(next) || (await confirmClose(closingPart))) showLead(next);
+  }
   const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadNavigation(lead, list, view, openLead);
   const { plane } = list;
   const activeKey = lead && getLeadKey(lead);

@@ -35,19 +35,16 @@ export function folderDeleteText(
   const hidden = counts?.othersPrivate ?? 0;
   if (visible + hidden === 0) return `"${name}" is empty. Deleting it removes only the folder.`;
 
-  const planes = [
-    counts?.amazon && `${counts.amazon} Amazon research`,
-    counts?.keepa && `${counts.keepa} Keepa research`,
-  ]
-    .filter(Boolean)
-    .join(", ");
-  return [
-    `It holds ${formatCount(visible, "saved item")} you can see`,
-    planes && ` (${planes})`,
-    hidden > 0 && ` and ${formatCount(hidden, "private item")} of teammates you can't see`,
-    `. Deleting "${name}" removes only the folder: ${visible + hidden === 1 ? "that item moves" : "all of them move"} to "No folder" and nothing is deleted.`,
-    counts?.isComplete === false && " (One source's count couldn't load; the number may be higher.)",
-  ]
-    .filter(Boolean)
-    .join("");
+  const planeCounts: string[] = [];
+  if (counts?.amazon) planeCounts.push(`${counts.amazon} Amazon research`);
+  if (counts?.keepa) planeCounts.push(`${counts.keepa} Keepa research`);
+
+  let contents = `It holds ${formatCount(visible, "saved item")} you can see`;
+  if (planeCounts.length > 0) contents += ` (${planeCounts.join(", ")})`;
+  if (hidden > 0) contents += ` and ${formatCount(hidden, "private item")} of teammates you can't see`;
+  const movedItems = visible + hidden === 1 ? "that item moves" : "all of them move";
+  const text = `${contents}. Deleting "${name}" removes only the folder: ${movedItems} to "No folder" and nothing is deleted.`;
+  return counts?.isComplete === false
+    ? `${text} (One source's count couldn't load; the number may be higher.)`
+    : text;
 }

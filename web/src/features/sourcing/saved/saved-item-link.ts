@@ -14,11 +14,11 @@ type Data = Record<string, unknown>;
 
 /** Adds a query string. Skips empty strings, and values that aren't strings, numbers or booleans. */
 function addQueryParams(path: string, values: Data): string {
-  const query = new URLSearchParams(
-    Object.entries(values).flatMap(([name, value]) =>
-      ["string", "number", "boolean"].includes(typeof value) && value !== "" ? [[name, String(value)]] : [],
-    ),
-  );
+  const query = new URLSearchParams();
+  for (const [name, value] of Object.entries(values)) {
+    if (["string", "number", "boolean"].includes(typeof value) && value !== "")
+      query.append(name, String(value));
+  }
   return query.size > 0 ? `${path}?${query}` : path;
 }
 
@@ -32,13 +32,10 @@ function getBrandSearchUrl(key: string, data: Data): string {
   const params = Object.fromEntries(
     Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]),
   );
-  // If the key contains JSON, this is a search of the brand database, which has its own tab on the brands page.
-  return addQueryParams(
-    "/brands",
-    key.startsWith("brands:{")
-      ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...params }
-      : params,
-  );
+  if (!key.startsWith("brands:{")) return addQueryParams("/brands", params);
+  // The key contains JSON, so this is a search of the brand database, which has its own tab on the brands page.
+  const { q, sort, desc } = data;
+  return addQueryParams("/brands", { tab: "database", q, sort, desc, ...params });
 }
 
 function getSearchUrl(key: string, data: Data): string | null {
@@ -50,14 +47,26 @@ function getSearchUrl(key: string, data: Data): string | null {
   return prefix === "brands" ? getBrandSearchUrl(key, data) : null;
 }
 
+function getReportUrl(key: string, data: Data): string {
+  const keyParts = key.split(":");
+  const typeInKey = key.startsWith("v2:") ? keyParts[1] : keyParts[0];
+  const params = isRecord(data.params) ? data.params : {};
+  return reportUrl(asString(data.type) ?? typeInKey ?? "", params);
+}
+
+function getComparisonUrl(key: string, data: Data): string {
+  const asins = Array.isArray(data.asins) ? data.asins : key.split(/[,\s]+/).filter(Boolean);
+  const url = `/research/compare?asins=${encodeURIComponent(asins.join(","))}`;
+  return isResearchOrigin(asString(data.source)) ? url : `${url}&run=ask`;
+}
+
 /** Returns the URL of a saved item's live page, or null if it has none. */
 export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key" | "data">): string | null {
   const key = item.entity_key;
   const data: Data = item.data ?? {};
-  const source = asString(data.source);
   switch (item.entity_type) {
     case "brand":
-      return brandLink(key, isKeepaOrigin(source) ? "keepa" : undefined);
+      return brandLink(key, isKeepaOrigin(asString(data.source)) ? "keepa" : undefined);
     case "seller":
       return sellerLink(key);
     case "asin":
@@ -70,14 +79,9 @@ export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key"
     case "search":
       return getSearchUrl(key, data);
     case "report":
-      return reportUrl(
-        asString(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "",
-        isRecord(data.params) ? data.params : {},
-      );
-    case "comparison": {
-      const asins = Array.isArray(data.asins) ? data.asins : key.split(/[,\s]+/).filter(Boolean);
-      return `/research/compare?asins=${encodeURIComponent(asins.join(","))}${isResearchOrigin(source) ? "" : "&run=ask"}`;
-    }
+      return getReportUrl(key, data);
+    case "comparison":
+      return getComparisonUrl(key, data);
     default:
       return null;
   }

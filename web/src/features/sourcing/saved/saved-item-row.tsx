@@ -162,17 +162,12 @@ function ItemNotes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & 
   const notesConflict = useNotesConflict(text);
   const save = useWrite({
     send() {
-      const changes = { notes: blankToNull(text) };
-      return notesConflict.send(
-        changes,
-        { notes: draft ? draft.originalNotes : notes },
-        createRecordReader(
-          () => endpoints.savedItems({}, plane),
-          id,
-          (stored) => stored.notes,
-        ),
-        () => endpoints.updateSaved(id, changes, plane),
-      );
+      const edited = { notes: blankToNull(text) };
+      const original = { notes: draft ? draft.originalNotes : notes };
+      const fetchItems = () => endpoints.savedItems({}, plane);
+      const readNotes = createRecordReader(fetchItems, id, (stored) => stored.notes);
+      const saveNotes = () => endpoints.updateSaved(id, edited, plane);
+      return notesConflict.send(edited, original, readNotes, saveNotes);
     },
     invalidates: SAVED_RESEARCH_KEYS,
     errorMessage: "Couldn't update",

@@ -44,6 +44,11 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
     ({ isOpen, draft }) => isOpen && draft && draft.text !== (draft.originalNotes ?? ""),
   );
   useDraftGuard("your notes", hasDraft ? edits : undefined, setEdits);
+  const updateEdit = (item: PlaneSavedItem, change: NotesEdit) =>
+    setEdits((previous) => {
+      const key = getItemKey(item);
+      return new Map(previous).set(key, { ...previous.get(key), ...change });
+    });
   const itemsByKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
   // If the list has no items of the chosen kind, show all kinds. Otherwise, the list would be empty, without a filter
   // to change that.
@@ -130,14 +135,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
                   folders={folders}
                   mayChange={permissions.mayChangeItem(item)}
                   edit={edits.get(getItemKey(item))}
-                  onEdit={(change) =>
-                    setEdits((previous) =>
-                      new Map(previous).set(getItemKey(item), {
-                        ...previous.get(getItemKey(item)),
-                        ...change,
-                      }),
-                    )
-                  }
+                  onEdit={(change) => updateEdit(item, change)}
                 />
               )}
             </RowsInView>

@@ -61,14 +61,18 @@ const toColumnLetters = (index: number): string =>
   (index < 26 ? "" : toColumnLetters(Math.floor(index / 26) - 1)) + String.fromCharCode(65 + (index % 26));
 
 /** Formulas refer to columns by letter. This updates the letters when the columns change, as a spreadsheet does. */
-export const updateColumnLetters = (
+export function updateColumnLetters(
   formula: string,
   previousKeys: readonly string[],
   newKeys: readonly string[],
-) =>
-  formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, (_, letters: string, row: string) => {
-    const key = previousKeys[toColumnIndex(letters)];
+): string {
+  function updateReference(_match: string, letters: string, row: string): string {
+    let index = toColumnIndex(letters);
+    const key = previousKeys[index];
+    if (key) index = newKeys.indexOf(key);
     // Letters after the last column refer to the formula columns.
-    const index = key ? newKeys.indexOf(key) : toColumnIndex(letters) + newKeys.length - previousKeys.length;
+    else index += newKeys.length - previousKeys.length;
     return index < 0 ? "#REF!" : toColumnLetters(index) + row;
-  });
+  }
+  return formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, updateReference);
+}

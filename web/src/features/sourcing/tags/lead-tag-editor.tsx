@@ -16,7 +16,9 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
     editor.current?.querySelector("input")?.focus({ preventScroll: true });
     onChange(names);
   }
-  const addTag = (name: string) => hasTag(value, name) || changeTags([...value, name]);
+  function addTag(name: string) {
+    if (!hasTag(value, name)) changeTags([...value, name]);
+  }
 
   return (
     <div className="grid grid-cols-1 gap-2" ref={editor}>
@@ -47,10 +49,10 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
       <NewTagFields
         action="Add"
         pending={newTag.pending}
-        onSubmit={(tag, clear) => {
+        onSubmit={(tag, clearInput) => {
           newTag.createIfMissing(tag);
           addTag(tag.name);
-          clear();
+          clearInput();
         }}
       />
     </div>

@@ -49,7 +49,7 @@ export function LeadTagManager() {
           <NewTagFields
             action="Create"
             pending={create.pending}
-            onSubmit={(tag, clear) => create.run(tag, { onSuccess: clear })}
+            onSubmit={(tag, clearInput) => create.run(tag, { onSuccess: clearInput })}
           />
         </div>
       </DialogContent>

@@ -89,8 +89,8 @@ export const TagColorPicker = ({
 interface NewTagFieldsProps {
   action: string;
   pending: boolean;
-  /** `clear` empties the name and keeps the color. */
-  onSubmit: (tag: NewLeadTag, clear: () => void) => void;
+  /** `clearInput` empties the name and keeps the color. */
+  onSubmit: (tag: NewLeadTag, clearInput: () => void) => void;
 }
 
 /** Not a `<form>`, because a lead's form can contain it, and forms can't be nested. */
@@ -99,8 +99,9 @@ export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);
   const name = text.trim();
   const disabled = !name || pending;
-  const submit = () =>
-    onSubmit({ name, color }, () => setText((current) => (current === text ? "" : current)));
+  /** Keeps the text if the user has changed it since. */
+  const clearInput = () => setText((current) => (current === text ? "" : current));
+  const submit = () => onSubmit({ name, color }, clearInput);
   return (
     <div className="flex flex-wrap items-center gap-2">
       <Input

@@ -51,8 +51,9 @@ export function WatchlistsPage() {
 
   /** Switching lists would discard a product that is being entered, so this asks the user first. */
   const closingPart = useClosingPart();
-  const chooseList = async (key: string) =>
-    key !== selected?.key && (await confirmClose(closingPart)) && setChosenKey(key);
+  async function chooseList(key: string) {
+    if (key !== selected?.key && (await confirmClose(closingPart))) setChosenKey(key);
+  }
   async function choosePlane(newPlane: DataPlane) {
     if (!(await confirmClose(closingPart))) return;
     planeChoice.choose(newPlane);

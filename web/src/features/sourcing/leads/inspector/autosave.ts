@@ -74,8 +74,11 @@ export function createAutosave(
     const fields = new Set([...getEditedFields(), ...getUnsentFields(getUnsentEdits(editStore, key))]);
     const validFields = [...fields].filter((name) => isValidField(currentValues, name));
     const outcome = validFields.length < fields.size ? "invalid" : "saved";
-    if (validFields.length === 0)
-      return setStatus(outcome === "saved" && status === "idle" ? "idle" : outcome);
+    if (validFields.length === 0) {
+      const wasNeverEdited = fields.size === 0 && status === "idle";
+      if (!wasNeverEdited) setStatus(outcome);
+      return;
+    }
 
     addUnsentEdits(
       editStore,
@@ -98,7 +101,9 @@ export function createAutosave(
     }
   }
 
-  const flushPending = () => timer !== undefined && void flush();
+  function flushPending() {
+    if (timer !== undefined) void flush();
+  }
 
   return {
     scheduleSave: () => scheduleFlush(AUTOSAVE_WAIT_MS),
@@ -108,7 +113,7 @@ export function createAutosave(
     flushPending,
     /**
      * Call this when the form opens, and the returned function when it closes. If edits are still unsaved when the form
-     * has closed, `useUnsentLeadEdits` sends them.
+     * has closed, `useSendUnsentLeadEdits` sends them.
      */
     open() {
       isOpen = true;

@@ -17,7 +17,7 @@ import {
   showUnsentToast,
 } from "#ui/status/failure-toasts.ts";
 import { getTagKey } from "../../tags/tag-names.ts";
-import { getLeadKey, type LeadRef, withPlane } from "../lead.ts";
+import { getLeadKey, type LeadRef } from "../lead.ts";
 import {
   buildLeadPatch,
   LEAD_FIELDS,
@@ -96,6 +96,46 @@ function mergeListEdits({ typed, begun }: LeadEdits, { tags, notes }: LeadFormVa
   return { tags, notes };
 }
 
+const hasListEdits = ({ tags, notes }: EditedValues) => tags !== undefined || notes !== undefined;
+
+/** Merges edited tags and notes with the stored ones, because a colleague may have changed them. */
+async function preparePatch(edits: LeadEdits) {
+  const { id, plane, typed } = edits;
+  const values = { ...typed } as LeadFormValues;
+  if (hasListEdits(typed)) {
+    const storedLead = await endpoints.lead(id, plane);
+    Object.assign(values, mergeListEdits(edits, leadFormDefaults(storedLead)));
+  }
+  return buildLeadPatch(values, getUnsentFields(edits));
+}
+
+interface SaveAttempt {
+  /** The edits in this request. The user may have edited the lead again since. */
+  typed: EditedValues;
+  isSent: boolean;
+}
+
+const getErrorToastId = (key: string) => `lead-edits:${key}`;
+
+/** Keeps the edits if they may succeed later. If the service has rejected them, discards them and shows why. */
+function handleSaveError(
+  error: unknown,
+  editStore: UnsentEdits,
+  key: string,
+  { typed, isSent }: SaveAttempt,
+): void {
+  const message = `Couldn't save the lead: ${getServiceMessage(error, "Couldn't save the lead")}`;
+  if (!isTemporaryError(error)) {
+    discardSentEdits(editStore, key, typed);
+    showErrorToast(error, message, { id: getErrorToastId(key) });
+    return;
+  }
+  const edits = getUnsentEdits(editStore, key);
+  if (!edits) return;
+  if (isSent && hasListEdits(typed)) storeEdits(editStore, key, { ...edits, begun: [...edits.begun, typed] });
+  showUnsentToast("leads", message);
+}
+
 /**
  * Waits for a lead's earlier saves, and then sends its unsaved edits. Returns undefined if there are none left to send.
  */
@@ -104,48 +144,37 @@ export async function sendEdits(editStore: UnsentEdits, cache: QueryClient, key:
   if (!initialEdits) return discardUnsentEdits(editStore, key);
   const { id, plane } = initialEdits;
   const isCurrent = createSessionCheck();
-  const failureToastId = `lead-edits:${key}`;
-  let { typed } = initialEdits;
-  let areListsSent = false;
-
-  async function preparePatch() {
-    requireSameSession(isCurrent);
-    const edits = getUnsentEdits(editStore, key);
-    if (!edits) return undefined;
-    typed = edits.typed;
-    const values = { ...typed } as LeadFormValues;
-    if (typed.tags || typed.notes !== undefined) {
-      Object.assign(values, mergeListEdits(edits, leadFormDefaults(await endpoints.lead(id, plane))));
-      requireSameSession(isCurrent);
-      areListsSent = true;
-    }
-    return buildLeadPatch(values, getUnsentFields(edits));
-  }
+  const attempt: SaveAttempt = { typed: initialEdits.typed, isSent: false };
 
   try {
     const saved = await readThenWrite(
       id,
-      preparePatch,
-      async (patch) => patch && withPlane(plane)(await endpoints.autosaveLead(id, patch, plane)),
+      async () => {
+        requireSameSession(isCurrent);
+        const edits = getUnsentEdits(editStore, key);
+        if (!edits) return undefined;
+        attempt.typed = edits.typed;
+        const patch = await preparePatch(edits);
+        requireSameSession(isCurrent);
+        return patch;
+      },
+      async (patch) => {
+        if (!patch) return undefined;
+        attempt.isSent = true;
+        const lead = await endpoints.autosaveLead(id, patch, plane);
+        return { ...lead, plane };
+      },
     );
     if (!saved) return undefined;
+    const { typed } = attempt;
     discardSentEdits(editStore, key, typed);
     requireSameSession(isCurrent);
-    toast.dismiss(failureToastId);
+    toast.dismiss(getErrorToastId(key));
     replaceQueryData(cache, qk.lead(id, plane), saved);
     void refetchQueries(cache, [...affectedBy.lead, qk.product(saved.asin)]);
     return { typed, saved };
   } catch (error) {
-    if (isAbortError(error)) throw error;
-    const message = `Couldn't save the lead: ${getServiceMessage(error, "Couldn't save the lead")}`;
-    if (isTemporaryError(error)) {
-      const edits = getUnsentEdits(editStore, key);
-      if (edits && areListsSent) storeEdits(editStore, key, { ...edits, begun: [...edits.begun, typed] });
-      if (edits) showUnsentToast("leads", message);
-    } else {
-      discardSentEdits(editStore, key, typed);
-      showErrorToast(error, message, { id: failureToastId });
-    }
+    if (!isAbortError(error)) handleSaveError(error, editStore, key, attempt);
     throw error;
   }
 }

@@ -65,9 +65,9 @@ const LEAD_ROI_THRESHOLDS = [20, 30, 50, 100];
 
 export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFilters): FacetDef[] {
   const tags = !tag || hasTag(tagNames, tag) ? tagNames : [...tagNames, tag];
-  const thresholds = [...new Set([...LEAD_ROI_THRESHOLDS, ...(min_roi === null ? [] : [min_roi])])].sort(
-    (a, b) => a - b,
-  );
+  const thresholds = new Set(LEAD_ROI_THRESHOLDS);
+  if (min_roi !== null) thresholds.add(min_roi);
+  const sortedThresholds = [...thresholds].sort((a, b) => a - b);
   return [
     // Use the filter's own spelling as the value. Otherwise, it wouldn't match an option with a different case.
     {
@@ -81,7 +81,7 @@ export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFi
       id: "roi",
       label: "ROI",
       kind: "single",
-      options: thresholds.map((minRoi) => ({ value: String(minRoi), label: `At least ${minRoi}%` })),
+      options: sortedThresholds.map((minRoi) => ({ value: String(minRoi), label: `At least ${minRoi}%` })),
     },
     { id: "stages", label: "Several stages", kind: "multi", options: LEAD_STAGE_OPTIONS },
   ];

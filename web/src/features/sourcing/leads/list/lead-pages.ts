@@ -46,11 +46,18 @@ export const getRange = ({ page, size }: Paging, isMerged: boolean) =>
 
 const sumValues = (values: unknown[]) => sumBy(values, (value) => toNumberOrNull(value) ?? 0);
 
-function sumTotals(responses: LeadListPage[]) {
+/** Weights each response's average by the number of its leads. */
+function calculateAverageRoi(responses: LeadListPage[]): AverageRoi {
   const responsesWithRoi = responses.filter(
     ({ roi_count, avg_roi_pct }) => roi_count > 0 && toNumberOrNull(avg_roi_pct) !== null,
   );
-  const count = sumValues(responsesWithRoi.map(({ roi_count }) => roi_count));
+  const count = sumBy(responsesWithRoi, ({ roi_count }) => roi_count);
+  if (count === 0) return { avg: null, count };
+  const total = sumBy(responsesWithRoi, (it) => Number(it.avg_roi_pct) * it.roi_count);
+  return { avg: total / count, count };
+}
+
+function sumTotals(responses: LeadListPage[]) {
   const stages = LEAD_STATUSES.map((stage) => [
     stage,
     sumValues(responses.map((it) => it.stage_counts?.[stage])),
@@ -58,13 +65,7 @@ function sumTotals(responses: LeadListPage[]) {
   return {
     total: sumValues(responses.map(({ total }) => total)),
     stages: Object.fromEntries(stages) as StageCounts,
-    roi: {
-      count,
-      avg:
-        count > 0
-          ? sumValues(responsesWithRoi.map((it) => Number(it.avg_roi_pct) * it.roi_count)) / count
-          : null,
-    },
+    roi: calculateAverageRoi(responses),
   };
 }
 

@@ -64,16 +64,26 @@ export function useLeadNavigation(
     if (awaitedRow !== null && (list.isCurrent || list.error)) openAwaitedRow(awaitedRow);
   }, [awaitedRow, list.isCurrent, list.error]);
 
+  function findAdjacentLead(offset: number): PlaneLead | undefined {
+    if (index >= 0) return items[index + offset];
+    // The open lead is no longer in the list, so the next lead has moved up to its index.
+    return items[offset > 0 ? lastIndex.current : lastIndex.current - 1];
+  }
+
   useWindowKeys((event) => {
     const offset = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!offset || !event.altKey || !getPanel()?.contains(document.activeElement) || isCovered(getPanel()))
-      return;
+    if (!offset || !event.altKey) return;
+    const panel = getPanel();
+    const isInspectorActive = panel?.contains(document.activeElement) && !isCovered(panel);
+    if (!isInspectorActive) return;
     event.preventDefault();
     if (!list.isCurrent) return;
-    const next = items[index >= 0 ? index + offset : lastIndex.current + Math.min(offset, 0)];
+    const next = findAdjacentLead(offset);
     if (next) return stepTo(next);
-    if (page + offset < 0 || (page + offset) * size >= list.total) return;
-    view.setPage(page + offset);
+    const nextPage = page + offset;
+    const hasPage = nextPage >= 0 && nextPage * size < list.total;
+    if (!hasPage) return;
+    view.setPage(nextPage);
     setAwaitedRow(offset > 0 ? 0 : -1);
   });
 

@@ -22,6 +22,10 @@ const URL_FORMAT: UrlFormat<OpenLeadState> = {
   write: () => ({}),
 };
 
+function findNewestRecord([first, ...others]: PlaneLead[]): PlaneLead | undefined {
+  return first && others.reduce(getNewerLead, first);
+}
+
 /**
  * Returns the lead in the inspector. This is always its newest record, whether that comes from the list, a save or a
  * refetch.
@@ -47,8 +51,7 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
   const [shownLead, setShownLead] = useState<PlaneLead>();
   const isRequested = (lead?: PlaneLead): lead is PlaneLead =>
     lead !== undefined && requestedLead !== null && getLeadKey(lead) === getLeadKey(requestedLead);
-  const [firstLead, ...others] = [shownLead, rows.find(isRequested), query.data].filter(isRequested);
-  const lead = firstLead && others.reduce(getNewerLead, firstLead);
+  const lead = findNewestRecord([shownLead, rows.find(isRequested), query.data].filter(isRequested));
   if (lead !== shownLead) setShownLead(lead);
 
   const open = (next: PlaneLead | null) => setOpenLeadState({ linkedLead: null, chosenLead: next });

@@ -16,8 +16,9 @@ export function useStableRows(
 ): PlaneLead[] {
   const isStable = isLeadOpen && sort.id !== NEWEST_FIRST.id;
   const [stableOrder, setStableOrder] = useState({ items, requestKey });
-  if (isCurrent && stableOrder.items !== items && !(isStable && stableOrder.requestKey === requestKey))
-    setStableOrder({ items, requestKey });
+  const hasNewItems = isCurrent && stableOrder.items !== items;
+  const keepsOrder = isStable && stableOrder.requestKey === requestKey;
+  if (hasNewItems && !keepsOrder) setStableOrder({ items, requestKey });
   return useMemo(() => {
     const indexByKey = new Map(stableOrder.items.map((lead, index) => [getLeadKey(lead), index]));
     const getIndex = (lead: PlaneLead) => indexByKey.get(getLeadKey(lead)) ?? indexByKey.size;

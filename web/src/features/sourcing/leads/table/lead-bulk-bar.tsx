@@ -93,6 +93,8 @@ function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }:
   const id = useId();
   const [open, setOpen] = useState(false);
   const [text, setText] = useState("");
+  /** Keeps the text if the user has changed it since. */
+  const clearInput = () => setText((current) => (current === text ? "" : current));
   const canApply = text.trim() !== "" && !pending && !disabled;
   return (
     <Popover open={open} onOpenChange={setOpen}>
@@ -108,7 +110,7 @@ function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }:
           onSubmit={(event) => {
             event.preventDefault();
             if (!canApply) return;
-            onApply(text.trim(), () => setText((current) => (current === text ? "" : current)));
+            onApply(text.trim(), clearInput);
             setOpen(false);
           }}
         >
