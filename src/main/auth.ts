@@ -150,45 +150,25 @@ export class AuthManager {
     if (storedSession?.mode !== "oidc" || attempt !== this.#attempt || this.#session) return;
     this.#session = { ...storedSession, accessToken: "", expiresAt: 0 };
     const generation = ++this.#generation;
-    const isRefused = await this.refresh().then(
-      (renewed) => !renewed,
-      () => false,
-    );
+    let hasExpired = false;
+    try {
+      hasExpired = !(await this.refresh());
+    } catch {}
     if (generation !== this.#generation) return;
-    if (isRefused) await this.#endSession("expired");
+    if (hasExpired) await this.#endSession("expired");
     else this.#emit();
   }
 
   /** Signs in through the user's browser. */
   async signIn(intent: SignInIntent): Promise<AuthState> {
-    const { channel, loopbackPorts, openExternal, signInTimeoutMs } = this.#deps;
-    const config = await this.#fetchConfig(true);
-    const clientId = config.desktop_client_id;
-    if (config.auth_mode !== "oidc") {
-      throw new AuthError("This server uses developer sign-in.", "dev_mode");
-    }
-    if (!clientId) {
-      throw new AuthError("This server doesn't support desktop sign-in yet.", "no_desktop_client");
-    }
-    if (intent === "signup" && !config.signup_enabled) {
-      throw new AuthError(
-        "Zanquill is invite-only. Ask your administrator for an invitation.",
-        "invite_only",
-      );
-    }
-    const authorizeUrl = isAllowedEndpoint(
-      intent === "signup" ? config.signup_url : config.authorize_url,
-      channel,
-    );
-    const tokenEndpoint = isAllowedEndpoint(config.token_url, channel);
-    if (!authorizeUrl || !tokenEndpoint) throw createEndpointError();
-
+    const config = await this.#fetchConfig();
+    const { clientId, authorizeUrl, tokenUrl } = readSignInSettings(config, intent, this.#deps.channel);
     this.#listener?.close();
     const attempt = ++this.#attempt;
     const generation = this.#generation;
     const isLatest = () => attempt === this.#attempt && generation === this.#generation;
 
-    const listener = await this.#deps.startLoopback(loopbackPorts);
+    const listener = await this.#deps.startLoopback(this.#deps.loopbackPorts);
     try {
       if (!isLatest()) throw createSupersededError();
       this.#listener = listener;
@@ -205,37 +185,18 @@ export class AuthManager {
         code_challenge: pkce.challenge,
         code_challenge_method: "S256",
       });
-      const pendingCode = listener.waitForCode(state, signInTimeoutMs);
-      // Don't wait for `openExternal`: on some systems it only returns after the user has signed in.
-      const openedBrowser = openExternal(`${authorizeUrl.origin}${authorizeUrl.pathname}?${query}`);
-      const code = await Promise.race([pendingCode, openedBrowser.then(() => pendingCode)]);
-
-      const tokens = await this.#fetchTokens(tokenEndpoint, {
+      const signInUrl = `${authorizeUrl.origin}${authorizeUrl.pathname}?${query}`;
+      const code = await this.#requestCode(listener, signInUrl, state);
+      const tokens = await this.#fetchTokens(tokenUrl, {
         grant_type: "authorization_code",
         client_id: clientId,
         code,
         redirect_uri: listener.redirectUri,
         code_verifier: pkce.verifier,
       });
-      const claims = decodeJwtClaims(tokens.id_token);
-      if (tokens.id_token && claims.nonce !== nonce) {
-        throw new AuthError(
-          "The sign-in response did not match this request. Start sign-in again.",
-          "nonce_mismatch",
-        );
-      }
-      if (!tokens.refresh_token) {
-        throw new AuthError("The server didn't return a refresh token. Sign in again.", "no_refresh_token");
-      }
+      const session = this.#createSession(tokens, nonce);
       if (!isLatest()) throw createSupersededError();
-      this.#startSession({
-        mode: "oidc",
-        accessToken: tokens.access_token,
-        refreshToken: tokens.refresh_token,
-        expiresAt: this.#getExpiry(tokens),
-        email: typeof claims.email === "string" ? claims.email : null,
-        name: (typeof claims.name === "string" && claims.name.trim()) || null,
-      });
+      this.#startSession(session);
       this.#saveSession();
       return this.state;
     } finally {
@@ -244,12 +205,41 @@ export class AuthManager {
     }
   }
 
+  /** Opens the sign-in page in the user's browser, and waits for the code that it sends back. */
+  async #requestCode(listener: LoopbackListener, signInUrl: string, state: string): Promise<string> {
+    const pendingCode = listener.waitForCode(state, this.#deps.signInTimeoutMs);
+    // Don't wait for `openExternal`: on some systems it only returns after the user has signed in.
+    const openedBrowser = this.#deps.openExternal(signInUrl);
+    return Promise.race([pendingCode, openedBrowser.then(() => pendingCode)]);
+  }
+
+  #createSession(tokens: TokenResponse, nonce: string): HostSession {
+    const claims = decodeJwtClaims(tokens.id_token);
+    if (tokens.id_token && claims.nonce !== nonce) {
+      throw new AuthError(
+        "The sign-in response did not match this request. Start sign-in again.",
+        "nonce_mismatch",
+      );
+    }
+    if (!tokens.refresh_token) {
+      throw new AuthError("The server didn't return a refresh token. Sign in again.", "no_refresh_token");
+    }
+    return {
+      mode: "oidc",
+      accessToken: tokens.access_token,
+      refreshToken: tokens.refresh_token,
+      expiresAt: this.#getExpiry(tokens),
+      email: typeof claims.email === "string" ? claims.email : null,
+      name: (typeof claims.name === "string" && claims.name.trim()) || null,
+    };
+  }
+
   /** Signs in without a password. Both the build and the server must be for development. */
   async devSignIn(email: string, name: string): Promise<AuthState> {
     if (this.#deps.channel !== "development") {
       throw new AuthError("This build doesn't allow developer sign-in.", "dev_disabled");
     }
-    const config = await this.#fetchConfig(true);
+    const config = await this.#fetchConfig();
     if (config.auth_mode !== "dev") {
       throw new AuthError("This server requires a real sign-in.", "oidc_required");
     }
@@ -345,7 +335,7 @@ export class AuthManager {
   }
 
   async #requestNewToken(session: HostSession): Promise<boolean> {
-    const config = await this.#fetchConfig();
+    const config = this.#config ?? (await this.#fetchConfig());
     const endpoint = isAllowedEndpoint(config.token_url, this.#deps.channel);
     if (!endpoint || !config.desktop_client_id) throw createEndpointError();
     let tokens: TokenResponse;
@@ -418,8 +408,7 @@ export class AuthManager {
     return result;
   }
 
-  async #fetchConfig(force = false): Promise<AuthConfig> {
-    if (this.#config && !force) return this.#config;
+  async #fetchConfig(): Promise<AuthConfig> {
     const response = await this.#fetch(`${this.#deps.apiBaseUrl}/api/v1/auth/config`, {
       headers: JSON_HEADERS,
     });
@@ -473,6 +462,25 @@ export class AuthManager {
 
 const createEndpointError = () =>
   new AuthError("The server sent sign-in addresses that aren't valid HTTPS URLs.", "bad_endpoints");
+
+/** Throws if the server doesn't allow this kind of sign-in. */
+function readSignInSettings(config: AuthConfig, intent: SignInIntent, channel: BuildChannel) {
+  const clientId = config.desktop_client_id;
+  if (config.auth_mode !== "oidc") {
+    throw new AuthError("This server uses developer sign-in.", "dev_mode");
+  }
+  if (!clientId) {
+    throw new AuthError("This server doesn't support desktop sign-in yet.", "no_desktop_client");
+  }
+  if (intent === "signup" && !config.signup_enabled) {
+    throw new AuthError("Zanquill is invite-only. Ask your administrator for an invitation.", "invite_only");
+  }
+  const startUrl = intent === "signup" ? config.signup_url : config.authorize_url;
+  const authorizeUrl = isAllowedEndpoint(startUrl, channel);
+  const tokenUrl = isAllowedEndpoint(config.token_url, channel);
+  if (!authorizeUrl || !tokenUrl) throw createEndpointError();
+  return { clientId, authorizeUrl, tokenUrl };
+}
 
 async function readResponse<T extends z.ZodType>(schema: T, response: Response): Promise<z.output<T>> {
   const result = schema.safeParse(await response.json().catch(() => null));

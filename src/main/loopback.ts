@@ -71,20 +71,30 @@ export function safeEqual(a: string, b: string) {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-/** Looks up in Linux's socket tables which user owns the connection between two local ports. */
-function findConnectionOwner(fromPort = 0, toPort = 0): number | undefined {
-  const [localSuffix, remoteSuffix] = [fromPort, toPort].map(
-    (port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`,
+/** Reads the port from an address such as "0100007F:1F90". */
+const parsePort = (address = "") => Number.parseInt(address.split(":")[1] ?? "", 16);
+
+/** Parses the connections in one of Linux's socket tables. */
+function readSocketTable(file: string) {
+  const [, ...lines] = readFileSync(file, "latin1").trim().split("\n");
+  return lines.map((line) => {
+    const [, localAddress, remoteAddress, state, , , , userId] = line.trim().split(/\s+/);
+    return {
+      localPort: parsePort(localAddress),
+      remotePort: parsePort(remoteAddress),
+      isEstablished: state === ESTABLISHED,
+      userId: Number(userId),
+    };
+  });
+}
+
+/** Returns the id of the user who owns the connection between two local ports. */
+function findConnectionOwner(localPort = 0, remotePort = 0): number | undefined {
+  const connections = SOCKET_TABLES.filter((file) => existsSync(file)).flatMap(readSocketTable);
+  const connection = connections.find(
+    (it) => it.isEstablished && it.localPort === localPort && it.remotePort === remotePort,
   );
-  const lines = SOCKET_TABLES.filter((file) => existsSync(file)).flatMap((file) =>
-    readFileSync(file, "latin1").split("\n"),
-  );
-  const fields = lines.map((line) => line.trim().split(/\s+/));
-  const connection = fields.find(
-    ([, localAddress, remoteAddress, state]) =>
-      state === ESTABLISHED && localAddress?.endsWith(localSuffix!) && remoteAddress?.endsWith(remoteSuffix!),
-  );
-  return connection && Number(connection[7]);
+  return connection?.userId;
 }
 
 /**
@@ -118,27 +128,31 @@ function stopServers(servers: Server[]) {
 const isPortInUse = (error: unknown) =>
   error instanceof Error && "code" in error && error.code === "EADDRINUSE";
 
-/** Listens on the first free port, on both IPv4 and IPv6 if available. */
+/** Listens on a port, on both IPv4 and IPv6 if available. With port 0, the system chooses one. */
+async function bindPort(requestedPort: number, handler: RequestListener) {
+  const ipv4Server = createServer(handler);
+  await listenOn(ipv4Server, requestedPort, "127.0.0.1");
+  const { port } = ipv4Server.address() as AddressInfo;
+  const ipv6Server = createServer(handler);
+  try {
+    await listenOn(ipv6Server, port, "::1");
+    return { port, servers: [ipv4Server, ipv6Server] };
+  } catch (error) {
+    if (!isPortInUse(error)) return { port, servers: [ipv4Server] };
+    // Another program uses this port on IPv6. Browsers try IPv6 first, so that program would get the callback.
+    stopServers([ipv4Server]);
+    throw error;
+  }
+}
+
+/** Listens on the first free port. */
 async function bindAny(ports: readonly number[], handler: RequestListener) {
   let lastError: unknown;
-  for (const requestedPort of ports) {
-    const servers = [createServer(handler)];
+  for (const port of ports) {
     try {
-      await listenOn(servers[0]!, requestedPort, "127.0.0.1");
-      const { port } = servers[0]!.address() as AddressInfo;
-      const ipv6Server = createServer(handler);
-      try {
-        await listenOn(ipv6Server, port, "::1");
-        servers.push(ipv6Server);
-      } catch (error) {
-        // If another program uses this port on IPv6, try the next port. Browsers try IPv6 first, so that
-        // program would get the callback.
-        if (isPortInUse(error)) throw error;
-      }
-      return { port, servers };
+      return await bindPort(port, handler);
     } catch (error) {
       lastError = error;
-      stopServers(servers);
     }
   }
   const reason = lastError instanceof Error ? lastError.message : String(lastError);

@@ -120,7 +120,7 @@ export class UpdateManager {
   setPolicy(decision: PolicyDecision): void {
     const isNewlyRequired = decision.required && !this.#policy.required;
     this.#policy = decision;
-    this.#setState({});
+    this.#publishState();
     if (!isNewlyRequired || this.#state.disabledReason) return;
     if (this.#state.status === "available") void this.download();
     else void this.check();
@@ -223,15 +223,25 @@ export class UpdateManager {
 
   #getPolicyState(): UpdatePolicyState {
     const { required, force, minimumVersion, minimumUnreadable, scope } = this.#policy;
-    const { latestVersion: latest, status } = this.#state;
-    const isLatestKnown = ["up-to-date", "available", "downloading", "downloaded"].includes(status);
-    const canCompare = isLatestKnown && minimumVersion && latest && parseSemver(latest);
-    const updateMeetsMinimum = canCompare ? compareSemver(latest, minimumVersion) >= 0 : null;
+    const updateMeetsMinimum = this.#meetsMinimum(minimumVersion);
     return { required, force, minimumVersion, minimumUnreadable, scope, updateMeetsMinimum };
+  }
+
+  /** Whether the latest version is new enough. Null if it isn't known yet, or if there is no minimum. */
+  #meetsMinimum(minimumVersion: string | null): boolean | null {
+    const { latestVersion, status } = this.#state;
+    const isLatestKnown = ["up-to-date", "available", "downloading", "downloaded"].includes(status);
+    if (!isLatestKnown || !latestVersion || !minimumVersion) return null;
+    if (!parseSemver(latestVersion)) return null;
+    return compareSemver(latestVersion, minimumVersion) >= 0;
   }
 
   #setState(change: Partial<StoredState>): void {
     Object.assign(this.#state, change);
+    this.#publishState();
+  }
+
+  #publishState(): void {
     this.#options.onState(this.getState());
   }
 

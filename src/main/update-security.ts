@@ -52,31 +52,45 @@ export function parseSemver(text: string): Semver | null {
   };
 }
 
-const compareValues = <T extends number | string>(a: T, b: T) => (a === b ? 0 : a < b ? -1 : 1);
+function compareValues<T extends number | string>(a: T, b: T) {
+  if (a === b) return 0;
+  return a < b ? -1 : 1;
+}
 
+/** Numbers come before other identifiers. */
 function compareIdentifiers(a: string, b: string) {
-  const areNumeric = [a, b].map((identifier) => /^\d+$/.test(identifier));
-  if (areNumeric[0] && areNumeric[1]) return compareValues(Number(a), Number(b));
-  return areNumeric[0] === areNumeric[1] ? compareValues(a, b) : areNumeric[0] ? -1 : 1;
+  const isANumber = /^\d+$/.test(a);
+  const isBNumber = /^\d+$/.test(b);
+  if (isANumber && isBNumber) return compareValues(Number(a), Number(b));
+  if (isANumber) return -1;
+  if (isBNumber) return 1;
+  return compareValues(a, b);
+}
+
+/** Compares the identifiers after the "-". A release has none, and is newer than its pre-releases. */
+function comparePrereleases(a: string[], b: string[]) {
+  if (a.length === 0 && b.length === 0) return 0;
+  if (a.length === 0) return 1;
+  if (b.length === 0) return -1;
+  for (const [i, identifier] of a.entries()) {
+    const other = b[i];
+    if (other === undefined) return 1;
+    const order = compareIdentifiers(identifier, other);
+    if (order !== 0) return order;
+  }
+  return compareValues(a.length, b.length);
 }
 
 export function compareSemver(a: string, b: string): -1 | 0 | 1 {
-  const [left, right] = [parseSemver(a), parseSemver(b)];
+  const left = parseSemver(a);
+  const right = parseSemver(b);
   if (!left || !right) throw new Error("invalid version");
-  const releaseOrder =
+  return (
     compareValues(left.major, right.major) ||
     compareValues(left.minor, right.minor) ||
-    compareValues(left.patch, right.patch);
-  if (releaseOrder) return releaseOrder;
-  // A release is newer than its pre-releases.
-  if (!left.prerelease.length || !right.prerelease.length)
-    return compareValues(right.prerelease.length ? 1 : 0, left.prerelease.length ? 1 : 0);
-  for (const [i, identifier] of left.prerelease.entries()) {
-    const other = right.prerelease[i];
-    const difference = other === undefined ? 1 : compareIdentifiers(identifier, other);
-    if (difference) return difference;
-  }
-  return compareValues(left.prerelease.length, right.prerelease.length);
+    compareValues(left.patch, right.patch) ||
+    comparePrereleases(left.prerelease, right.prerelease)
+  );
 }
 
 export const isNewer = (candidate: string, current: string) => compareSemver(candidate, current) > 0;
@@ -157,28 +171,35 @@ export function validateMetadata(
   return metadata;
 }
 
-const getNoteText = (entry: unknown) =>
-  String(entry !== null && typeof entry === "object" ? ((entry as { note?: unknown }).note ?? "") : entry);
+const MAX_NOTES_LENGTH = 5000;
 
-/** Converts release notes to plain text. */
+function getNoteText(entry: unknown): string {
+  if (entry === null || typeof entry !== "object") return String(entry);
+  const { note } = entry as { note?: unknown };
+  return String(note ?? "");
+}
+
+/** Joins the notes of several versions. */
+function joinNotes(notes: unknown): string {
+  if (Array.isArray(notes)) return notes.map(getNoteText).join("\n\n");
+  return typeof notes === "string" ? notes : "";
+}
+
+const htmlToText = (html: string) =>
+  html
+    .replace(/<\s*(?:br|\/\s*(?:p|li|h\d))\s*\/?\s*>/gi, "\n")
+    .replace(/<[^>]*>/g, "")
+    .replaceAll("&nbsp;", " ")
+    .replaceAll("&lt;", "<")
+    .replaceAll("&gt;", ">")
+    .replaceAll("&amp;", "&");
+
+/** Converts release notes to plain text. Returns null if there are none. */
 export function releaseNotesText(notes: unknown): string | null {
-  const text = Array.isArray(notes)
-    ? notes.map(getNoteText).join("\n\n")
-    : typeof notes === "string"
-      ? notes
-      : "";
-  return (
-    text
-      .replace(/<\s*(?:br|\/\s*(?:p|li|h\d))\s*\/?\s*>/gi, "\n")
-      .replace(/<[^>]*>/g, "")
-      .replaceAll("&nbsp;", " ")
-      .replaceAll("&lt;", "<")
-      .replaceAll("&gt;", ">")
-      .replaceAll("&amp;", "&")
-      .replace(/\n{3,}/g, "\n\n")
-      .trim()
-      .slice(0, 5000) || null
-  );
+  const text = htmlToText(joinNotes(notes))
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+  return text.slice(0, MAX_NOTES_LENGTH) || null;
 }
 
 // --- Errors --------------------------------------------------------------------------------------------------

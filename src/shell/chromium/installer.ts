@@ -11,7 +11,7 @@ const WINDOWS_INSTALL = 'start "" /wait "%ZQ_INSTALLER%" /S';
 const WINDOWS_RESTART = 'start "" "%ZQ_PROGRAM%"';
 
 /** Installs a verified package in the background. Call this right before the process exits. */
-export function runInstaller(file: string, program: string, shouldRestart: boolean) {
+export function runInstaller(file: string, program: string, { shouldRestart }: { shouldRestart: boolean }) {
   const spawnOptions = { detached: true, stdio: "ignore" } as const;
   if (process.platform === "win32") {
     const script = shouldRestart ? `${WINDOWS_INSTALL} & ${WINDOWS_RESTART}` : WINDOWS_INSTALL;

@@ -77,21 +77,32 @@ export function setUpIsolatedWorld(setup: IsolatedSetup) {
     send(text);
   }
 
-  async function receive(text: string) {
-    const buffers: ArrayBuffer[] = [];
-    const pendingLoads: Promise<unknown>[] = [];
-    async function loadPieces(target: Uint8Array, pieces: string[], firstPiece: number) {
-      for (let i = firstPiece; i < pieces.length; i += 3) {
-        const response = await fetch(pieces[i]!);
-        target.set(new Uint8Array(await response.arrayBuffer()), i * setup.pieceBytes);
+  /** Fills the array with the pieces from these URLs, and loads three of them at a time. */
+  async function loadPieces(array: Uint8Array, urls: string[]) {
+    const remainingPieces = urls.entries();
+    async function loadRemaining() {
+      for (const [i, url] of remainingPieces) {
+        const response = await fetch(url);
+        array.set(new Uint8Array(await response.arrayBuffer()), i * setup.pieceBytes);
       }
     }
+    await Promise.all([loadRemaining(), loadRemaining(), loadRemaining()]);
+  }
+
+  async function receive(text: string) {
+    const buffers: ArrayBuffer[] = [];
+    const pendingLoads: Promise<void>[] = [];
     const message: HostMessage = JSON.parse(text, (_key, value) => {
-      const bytes = (value as BytesPlaceholder | null)?.$bytes;
-      if (typeof bytes !== "string" && typeof bytes !== "object") return value;
-      const array = typeof bytes === "string" ? fromBase64(bytes) : new Uint8Array(bytes.length);
-      if (typeof bytes === "object")
-        for (const firstPiece of [0, 1, 2]) pendingLoads.push(loadPieces(array, bytes.pieces, firstPiece));
+      const content = (value as BytesPlaceholder | null)?.$bytes;
+      let array: Uint8Array<ArrayBuffer>;
+      if (typeof content === "string") {
+        array = fromBase64(content);
+      } else if (typeof content === "object") {
+        array = new Uint8Array(content.length);
+        pendingLoads.push(loadPieces(array, content.pieces));
+      } else {
+        return value;
+      }
       buffers.push(array.buffer);
       return array;
     });
@@ -133,11 +144,14 @@ export function setUpIsolatedWorld(setup: IsolatedSetup) {
 
   function openLinkElsewhere(event: MouseEvent) {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
-    if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return;
-    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
+    if (!link?.href || event.defaultPrevented || link.hasAttribute("download") || event.button > 1) return;
+    const isMiddleClick = event.button === 1;
+    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey;
     const hasNamedTarget = !["", "_self", "_top", "_parent"].includes(link.target);
     const isFile = link.protocol === "blob:";
-    if (event.button > 1 || !(hasModifier || hasNamedTarget || (isFile && setup.window))) return;
+    const isFileInMainWindow = isFile && setup.window !== null;
+    const opensNewWindow = isMiddleClick || hasModifier || hasNamedTarget || isFileInMainWindow;
+    if (!opensNewWindow) return;
     event.preventDefault();
     if (isFile) open(link.href, "_blank", "popup");
     else sendMessage({ open: link.href });

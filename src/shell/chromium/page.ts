@@ -61,6 +61,7 @@ interface PageConnection {
 
 export type Size = Pick<Protocol.Browser.Bounds, "width" | "height">;
 
+type CallMessage = Extract<PageMessage, { call: number }>;
 type Notification = Parameters<ShellNotifications["show"]>[0];
 
 /** Returns a script that calls one of the functions in `page-side.ts`. */
@@ -88,7 +89,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   #urlByFrameId = new Map<string, string>();
   #contexts = new Map<number, { frame: string; reader: MessageReader }>();
 
-  constructor(environment: PageEnvironment, hasBridge: boolean) {
+  constructor(environment: PageEnvironment, { hasBridge }: { hasBridge: boolean }) {
     super();
     this.#environment = environment;
     this.#hasBridge = hasBridge;
@@ -187,10 +188,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   }
 
   /** Asks the host whether the page may load this URL. */
-  isNavigationAllowed(url: string, isRedirect: boolean): boolean {
-    return (
-      url.startsWith(EMPTY_PAGE) || !this.emitPreventable(isRedirect ? "will-redirect" : "will-navigate", url)
-    );
+  isNavigationAllowed(url: string, { isRedirect = false } = {}): boolean {
+    if (url.startsWith(EMPTY_PAGE)) return true;
+    return !this.emitPreventable(isRedirect ? "will-redirect" : "will-navigate", url);
   }
 
   handleCrash(details: ExitDetails) {
@@ -295,30 +295,30 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     const message = source?.reader.read<PageMessage>(text);
     if (!source || !message) return;
     const senderUrl = this.#urlByFrameId.get(source.frame) ?? "about:blank";
-    if ("call" in message) {
-      if (!this.#hasBridge) return;
-      const { call, channel, payload } = message;
-      const sender = { senderId: this.id, senderUrl };
-      this.#deliver(context, await this.#environment.ipc.handleCall(call, channel, payload, sender));
-    } else if ("navigate" in message) {
-      const url = this.#environment.requests.toAppUrl(message.navigate);
-      if (this.isNavigationAllowed(url, false)) this.loadURL(url);
-    } else if ("open" in message) {
-      // Ignore the result: the page has already opened the windows that are allowed. The handler opens other
-      // links in the user's browser.
-      this.windowOpenHandler({
-        url: this.#environment.requests.toAppUrl(message.open),
-        openerUrl: senderUrl,
-      });
-    } else if ("chosen" in message) {
-      this.#environment.menu.actions[message.chosen]?.(this);
-    } else if ("edit" in message) {
-      this.edit(message.edit);
-    } else if ("clicked" in message) {
-      this.#notifications.get(message.clicked)?.();
-    } else {
-      await this.#enforceMinSize();
-    }
+    if ("call" in message) await this.#handleCall(context, senderUrl, message);
+    if ("navigate" in message) this.#navigate(message.navigate);
+    if ("open" in message) this.#openLink(message.open, senderUrl);
+    if ("chosen" in message) this.#environment.menu.actions[message.chosen]?.(this);
+    if ("edit" in message) this.edit(message.edit);
+    if ("clicked" in message) this.#notifications.get(message.clicked)?.();
+    if ("tooSmall" in message) await this.#enforceMinSize();
+  }
+
+  async #handleCall(context: number, senderUrl: string, { call, channel, payload }: CallMessage) {
+    if (!this.#hasBridge) return;
+    const sender = { senderId: this.id, senderUrl };
+    this.#deliver(context, await this.#environment.ipc.handleCall(call, channel, payload, sender));
+  }
+
+  #navigate(browserUrl: string) {
+    const url = this.#environment.requests.toAppUrl(browserUrl);
+    if (this.isNavigationAllowed(url)) this.loadURL(url);
+  }
+
+  #openLink(browserUrl: string, openerUrl: string) {
+    // Ignore the result: the page has already opened the windows that are allowed. The handler opens other
+    // links in the user's browser.
+    this.windowOpenHandler({ url: this.#environment.requests.toAppUrl(browserUrl), openerUrl });
   }
 
   async resize(size: Size) {

@@ -6,7 +6,7 @@ import type { DevTools } from "./devtools.ts";
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
 /** Decides whether a frame may load a new document. */
-type NavigationCheck = (frame: string, url: string, isRedirect: boolean) => Promise<boolean>;
+type NavigationCheck = (frame: string, url: string, options: { isRedirect: boolean }) => Promise<boolean>;
 
 /**
  * The schemes of content that the browser provides itself: files created by the page, developer tools and the
@@ -22,7 +22,7 @@ const BROWSER_SCHEMES = [
   "edge:",
 ];
 
-const PIECE_PATH = "/~bytes/";
+const BYTES_PATH = "/~bytes/";
 
 /**
  * Handles all of the browser's requests. The browser doesn't support the application's own scheme, so
@@ -53,7 +53,7 @@ export class Requests {
 
   /** Returns a URL from which the page can load these bytes once. */
   createBytesUrl(bytes: Uint8Array): string {
-    const path = PIECE_PATH + randomUUID();
+    const path = BYTES_PATH + randomUUID();
     this.#bytesByPath.set(path, bytes);
     return path;
   }
@@ -72,54 +72,67 @@ export class Requests {
 
   async #handleRequest(
     devtools: DevTools,
-    { requestId, request, resourceType, frameId, redirectedRequestId, ...serverResponse }: PausedRequest,
+    paused: PausedRequest,
     isNavigationAllowed: NavigationCheck,
-  ) {
-    const { origin, protocol, host, pathname } = new URL(request.url);
-    const headers = this.headersByOrigin.get(origin);
-    if (serverResponse.responseStatusCode !== undefined) {
-      const otherHeaders = (serverResponse.responseHeaders ?? []).filter(
-        ({ name }) => !hasHeader(headers, name),
-      );
-      await devtools.send("Fetch.continueResponse", {
-        requestId,
-        responseCode: serverResponse.responseStatusCode,
-        responseHeaders: [...otherHeaders, ...toHeaderList(Object.entries(headers ?? {}))],
-      });
-      return;
-    }
+  ): Promise<unknown> {
+    // If there is a status, the server has already responded.
+    if (paused.responseStatusCode !== undefined) return this.#continueResponse(devtools, paused);
 
-    const piece = this.#bytesByPath.get(pathname);
-    if (piece) {
+    const { requestId, request, resourceType, frameId, redirectedRequestId } = paused;
+    const { origin, protocol, pathname } = new URL(request.url);
+    const bytes = this.#bytesByPath.get(pathname);
+    if (bytes) {
       this.#bytesByPath.delete(pathname);
-      return devtools.fulfill({ requestId, responseCode: 200 }, piece);
+      return devtools.fulfill({ requestId, responseCode: 200 }, bytes);
     }
 
     const url = this.toAppUrl(request.url);
-    const isDocument = resourceType === "Document";
-    if (isDocument && !(await isNavigationAllowed(frameId, url, redirectedRequestId !== undefined))) {
+    const isRedirect = redirectedRequestId !== undefined;
+    if (resourceType === "Document" && !(await isNavigationAllowed(frameId, url, { isRedirect }))) {
       // Abort the request, so that the window keeps showing the current page.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
-    if (url !== request.url) {
-      const response = await this.schemeHandler(url, isDocument).catch(
-        () => new Response(null, { status: 500 }),
-      );
-      const responseHead = { responseCode: response.status, responseHeaders: toHeaderList(response.headers) };
-      return devtools.fulfill({ requestId, ...responseHead }, await response.bytes());
+    if (url !== request.url) return this.#serveAppUrl(devtools, paused);
+    if (this.headersByOrigin.has(origin)) {
+      return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
     }
-    if (headers) return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
-    const isAllowedImage =
-      resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);
-    if (isAllowedImage || BROWSER_SCHEMES.includes(protocol)) {
+    if (BROWSER_SCHEMES.includes(protocol) || this.#isAllowedImage(paused)) {
       return devtools.send("Fetch.continueRequest", { requestId });
     }
     return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
   }
-}
 
-const hasHeader = (headers: Record<string, string> | undefined, name: string) =>
-  Object.keys(headers ?? {}).some((key) => key.toLowerCase() === name.toLowerCase());
+  /** Passes the server's response on to the page, with the headers for its origin. */
+  #continueResponse(
+    devtools: DevTools,
+    { requestId, request, responseStatusCode, responseHeaders = [] }: PausedRequest,
+  ) {
+    const headers = this.headersByOrigin.get(new URL(request.url).origin) ?? {};
+    const replacedNames = Object.keys(headers).map((name) => name.toLowerCase());
+    const otherHeaders = responseHeaders.filter(({ name }) => !replacedNames.includes(name.toLowerCase()));
+    return devtools.send("Fetch.continueResponse", {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: [...otherHeaders, ...toHeaderList(Object.entries(headers))],
+    });
+  }
+
+  /** Responds to a request for the application's own scheme. */
+  async #serveAppUrl(devtools: DevTools, { requestId, request, resourceType }: PausedRequest) {
+    const url = this.toAppUrl(request.url);
+    const response = await this.schemeHandler(url, resourceType === "Document").catch(
+      () => new Response(null, { status: 500 }),
+    );
+    const body = await response.bytes();
+    const responseHeaders = toHeaderList(response.headers);
+    devtools.fulfill({ requestId, responseCode: response.status, responseHeaders }, body);
+  }
+
+  #isAllowedImage({ request, resourceType }: PausedRequest): boolean {
+    const { protocol, host } = new URL(request.url);
+    return resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);
+  }
+}
 
 const toHeaderList = (headers: Iterable<[string, string]>) =>
   [...headers].map(([name, value]) => ({ name, value }));

@@ -106,7 +106,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       app,
       platform: process.platform,
       fetch,
-      runInstaller: (file, restart) => runInstaller(file, app.execPath, restart),
+      runInstaller: (file, options) => runInstaller(file, app.execPath, options),
     }),
     createWindow,
     setApplicationMenu(items: MenuItem[]) {

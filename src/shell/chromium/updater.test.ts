@@ -54,7 +54,7 @@ test("downloads the package once, and installs it when the application exits", a
   expect(runInstaller).not.toHaveBeenCalled();
   app.quit.mock.calls[0]![0]();
   const file = join(folder, "updates/Zanquill-1.2.0-setup.exe");
-  expect(runInstaller).toHaveBeenCalledWith(file, true);
+  expect(runInstaller).toHaveBeenCalledWith(file, { shouldRestart: true });
   expect(readFileSync(file).equals(PACKAGE)).toBe(true);
 });
 

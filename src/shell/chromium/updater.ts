@@ -18,7 +18,7 @@ interface UpdaterDependencies {
   platform: string;
   fetch: typeof fetch;
   /** Starts the installer and, if `shouldRestart` is set, the application again. */
-  runInstaller(file: string, shouldRestart: boolean): void;
+  runInstaller(file: string, options: { shouldRestart: boolean }): void;
 }
 
 /** Report the progress after this many bytes. */
@@ -78,14 +78,14 @@ export class Updater implements SelfUpdater {
       await this.#download(updatePackage, file);
     this.#downloadedFile = file;
     const { app, runInstaller } = this.#deps;
-    if (this.autoInstallOnAppQuit) app.beforeExit = () => runInstaller(file, false);
+    if (this.autoInstallOnAppQuit) app.beforeExit = () => runInstaller(file, { shouldRestart: false });
   }
 
   quitAndInstall({ restart }: { silent: boolean; restart: boolean }) {
     const { app, runInstaller } = this.#deps;
     const file = this.#downloadedFile;
     if (!file) throw createError("ERR_NOT_READY", "No update is ready to install");
-    app.quit(() => runInstaller(file, restart));
+    app.quit(() => runInstaller(file, { shouldRestart: restart }));
   }
 
   async #fetch(url: string): Promise<Response> {

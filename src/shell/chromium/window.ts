@@ -75,7 +75,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     this.#setup = setup;
     this.#startError = `${setup.browser.executable} ${NO_WINDOW}`;
     this.#environment = { requests, ipc, menu, options, launch: (url) => this.#launchBrowser(url) };
-    this.contents = new Page(this.#environment, true);
+    this.contents = new Page(this.#environment, { hasBridge: true });
     let isShown = false;
     this.contents.on("did-finish-load", () => {
       if (!isShown) this.emit("ready-to-show");
@@ -154,10 +154,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       else if (this.#startError?.includes(NO_WINDOW)) this.#startError += `\n${output.trim()}`;
     });
 
-    requests.attach(devtools, async (frame, address, isRedirect) => {
+    requests.attach(devtools, async (frame, address, options) => {
       await this.#prepared.promise;
       const page = [...this.#pages.values()].find(({ connection }) => connection?.targetId === frame);
-      return page ? page.isNavigationAllowed(address, isRedirect) : requests.isOwnUrl(address);
+      return page ? page.isNavigationAllowed(address, options) : requests.isOwnUrl(address);
     });
     downloads.attach(devtools);
     devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
@@ -242,7 +242,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       devtools.sendAndForget("Target.closeTarget", { targetId });
       return;
     }
-    const page = new Page(this.#environment, false);
+    const page = new Page(this.#environment, { hasBridge: false });
     this.#pages.set(sessionId, page);
     this.#setup.onPageCreated(page);
     page.start(connection).catch(() => {});
