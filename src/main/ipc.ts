@@ -69,29 +69,27 @@ interface IpcDependencies {
   sendNavigate(message: NavigateMessage): void;
 }
 
-/** Registers a handler for each channel that the page can call. */
-export function registerIpc({
-  shell,
-  config,
-  trustedOrigins,
-  auth,
-  apiFetch,
-  inflight,
-  activity,
-  policy,
-  updates,
-  appearance,
-  mainWindow,
-  showWindow,
-  sendNavigate,
-}: IpcDependencies) {
-  const { apiBaseUrl } = config;
+type Handle = (channel: Channel, handler: (payload: unknown, call: IpcCall) => unknown) => void;
 
-  const handle = (channel: Channel, handler: (payload: unknown, call: IpcCall) => unknown) =>
+/** Registers a handler for each channel that the page can call. */
+export function registerIpc(dependencies: IpcDependencies) {
+  const { shell, trustedOrigins } = dependencies;
+  const handle: Handle = (channel, handler) =>
     shell.ipc.handle(channel, async (call, payload) => {
       assertTrustedSender(call, trustedOrigins);
       return handler(payload, call);
     });
+  registerRequests(handle, dependencies);
+  registerSignIn(handle, dependencies);
+  registerAppFunctions(handle, dependencies);
+  registerUpdates(handle, dependencies);
+}
+
+function registerRequests(
+  handle: Handle,
+  { config, auth, apiFetch, inflight, activity, policy }: IpcDependencies,
+) {
+  const { apiBaseUrl } = config;
 
   /** Lets the page cancel the work. If the work is a write or an upload, updates wait for it. */
   async function runCancellable<T>(
@@ -114,7 +112,8 @@ export function registerIpc({
     if (policy.blocks) return updateRequiredResponse();
     const request = payload as ApiRequest;
     const method = String(request?.method ?? "GET").toUpperCase();
-    return runCancellable(call, payload, method === "GET" ? null : "request", async (signal) => {
+    const kind = method === "GET" ? null : "request";
+    return runCancellable(call, payload, kind, async (signal) => {
       const response = await proxyApiRequest(request, { apiBaseUrl, auth, apiFetch, signal });
       activity.observe(method, request.url, response.status, response.body);
       return response;
@@ -128,6 +127,23 @@ export function registerIpc({
     return request !== undefined;
   });
 
+  handle(Channels.uploadsStage, (payload, call) => {
+    if (policy.blocks) throw new UpdateRequired(UPDATE_REQUIRED);
+    const file = readPayload(UploadStageSchema, payload);
+    const { orgId } = payload as { orgId?: unknown };
+    return runCancellable(call, payload, "upload", (signal) =>
+      stageUpload(file, {
+        apiBaseUrl,
+        auth,
+        apiFetch,
+        signal,
+        orgId: typeof orgId === "string" ? orgId.slice(0, 64) : null,
+      }),
+    );
+  });
+}
+
+function registerSignIn(handle: Handle, { auth, showWindow }: IpcDependencies) {
   handle(Channels.authState, () => auth.state);
 
   handle(Channels.authSignIn, async (payload) => {
@@ -143,7 +159,12 @@ export function registerIpc({
   });
 
   handle(Channels.authSignOut, () => auth.signOut());
+}
 
+function registerAppFunctions(
+  handle: Handle,
+  { shell, config, updates, appearance, mainWindow, showWindow, sendNavigate }: IpcDependencies,
+) {
   handle(
     Channels.appInfo,
     (): AppInfo => ({
@@ -151,7 +172,7 @@ export function registerIpc({
       version: shell.app.version,
       channel: config.channel,
       platform: process.platform,
-      apiBaseUrl,
+      apiBaseUrl: config.apiBaseUrl,
       downloadPageUrl: config.downloadPageUrl,
       updatesEnabled: updates.getState().status !== "disabled",
     }),
@@ -185,22 +206,9 @@ export function registerIpc({
       },
     });
   });
+}
 
-  handle(Channels.uploadsStage, (payload, call) => {
-    if (policy.blocks) throw new UpdateRequired(UPDATE_REQUIRED);
-    const file = readPayload(UploadStageSchema, payload);
-    const { orgId } = payload as { orgId?: unknown };
-    return runCancellable(call, payload, "upload", (signal) =>
-      stageUpload(file, {
-        apiBaseUrl,
-        auth,
-        apiFetch,
-        signal,
-        orgId: typeof orgId === "string" ? orgId.slice(0, 64) : null,
-      }),
-    );
-  });
-
+function registerUpdates(handle: Handle, { shell, config, policy, updates }: IpcDependencies) {
   handle(Channels.updatesState, () => updates.getState());
 
   handle(Channels.updatesCheck, async () => {
@@ -238,8 +246,10 @@ function assertTrustedSender({ senderUrl }: IpcCall, trustedOrigins: ReadonlySet
   if (!origin || !trustedOrigins.has(origin)) throw new Error("Untrusted IPC sender");
 }
 
-const toSignInResult = (signIn: Promise<AuthState>): Promise<SignInResult> =>
-  signIn.then(
-    (state) => ({ ok: true, state }),
-    (error) => ({ ok: false, error: error instanceof Error ? error.message : "Sign-in failed" }),
-  );
+async function toSignInResult(signIn: Promise<AuthState>): Promise<SignInResult> {
+  try {
+    return { ok: true, state: await signIn };
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : "Sign-in failed" };
+  }
+}

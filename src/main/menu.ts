@@ -60,79 +60,98 @@ const SEPARATOR: MenuItem = { type: "separator" };
 
 export function menuTemplate(actions: MenuActions, platform: string = process.platform): MenuItem[] {
   const isMac = platform === "darwin";
-  const createPageItem = (path: string, accelerator?: string, label = labelFor(path)): MenuItem => ({
-    label,
-    ...(accelerator && { accelerator }),
-    click: () => actions.navigate({ path }),
-  });
+  const menus: MenuItem[] = [
+    createFileMenu(actions, isMac),
+    { role: "editMenu" },
+    createViewMenu(actions),
+    createGoMenu(actions),
+    { role: "windowMenu" },
+    createHelpMenu(actions, isMac),
+  ];
+  return isMac ? [createAppMenu(actions), ...menus] : menus;
+}
+
+const createPageItem = (
+  actions: MenuActions,
+  path: string,
+  options: Pick<MenuItem, "label" | "accelerator"> = {},
+): MenuItem => ({ label: labelFor(path), ...options, click: () => actions.navigate({ path }) });
+
+const createUpdatesItem = (actions: MenuActions): MenuItem => ({
+  label: "Check for Updates…",
+  click: actions.checkForUpdates,
+});
+
+/** The menu that only macOS has. On other systems, its items are in the File and Help menus. */
+const createAppMenu = (actions: MenuActions): MenuItem => ({
+  label: "Zanquill",
+  submenu: [
+    { role: "about" },
+    createUpdatesItem(actions),
+    SEPARATOR,
+    createPageItem(actions, "/settings", { label: "Settings…", accelerator: "Cmd+," }),
+    SEPARATOR,
+    { role: "hide" },
+    { role: "hideOthers" },
+    { role: "unhide" },
+    SEPARATOR,
+    { role: "quit" },
+  ],
+});
+
+function createFileMenu(actions: MenuActions, isMac: boolean): MenuItem {
+  const submenu = [
+    createPageItem(actions, "/leads", { label: "Import or Export Leads", accelerator: "CmdOrCtrl+E" }),
+    createPageItem(actions, "/calculator", { accelerator: "CmdOrCtrl+Shift+C" }),
+    SEPARATOR,
+  ];
+  if (isMac) submenu.push({ role: "close" });
+  else {
+    const settingsItem = createPageItem(actions, "/settings", { accelerator: "Ctrl+," });
+    submenu.push(settingsItem, SEPARATOR, { role: "quit" });
+  }
+  return { label: "&File", submenu };
+}
+
+function createViewMenu({ isDev, reloadWindow }: MenuActions): MenuItem {
+  const reloadItems: MenuItem[] = isDev
+    ? [{ role: "reload" }, { role: "forceReload" }, { role: "toggleDevTools" }]
+    : [{ label: "Reload Window", click: reloadWindow }];
+  return {
+    label: "&View",
+    submenu: [
+      ...reloadItems,
+      SEPARATOR,
+      { role: "resetZoom" },
+      { role: "zoomIn" },
+      { role: "zoomOut" },
+      SEPARATOR,
+      { role: "togglefullscreen" },
+    ],
+  };
+}
+
+const createGoMenu = (actions: MenuActions): MenuItem => ({
+  label: "&Go",
+  submenu: [
+    ...NUMBERED_PAGES.map(([number, path]) =>
+      createPageItem(actions, path, { accelerator: `CmdOrCtrl+${number}` }),
+    ),
+    SEPARATOR,
+    ...OTHER_PAGES.map((path) => createPageItem(actions, path)),
+  ],
+});
+
+function createHelpMenu(actions: MenuActions, isMac: boolean): MenuItem {
   const createLinkItem = (label: string, url: string): MenuItem => ({
     label,
     click: () => actions.openExternal(url),
   });
-  const updatesItem: MenuItem = { label: "Check for Updates…", click: actions.checkForUpdates };
-
-  const appMenu: MenuItem = {
-    label: "Zanquill",
-    submenu: [
-      { role: "about" },
-      updatesItem,
-      SEPARATOR,
-      createPageItem("/settings", "Cmd+,", "Settings…"),
-      SEPARATOR,
-      { role: "hide" },
-      { role: "hideOthers" },
-      { role: "unhide" },
-      SEPARATOR,
-      { role: "quit" },
-    ],
-  };
-  const reloadItems: MenuItem[] = actions.isDev
-    ? [{ role: "reload" }, { role: "forceReload" }, { role: "toggleDevTools" }]
-    : [{ label: "Reload Window", click: actions.reloadWindow }];
-
-  return [
-    ...(isMac ? [appMenu] : []),
-    {
-      label: "&File",
-      submenu: [
-        createPageItem("/leads", "CmdOrCtrl+E", "Import or Export Leads"),
-        createPageItem("/calculator", "CmdOrCtrl+Shift+C"),
-        SEPARATOR,
-        ...(isMac
-          ? [{ role: "close" } as const]
-          : [createPageItem("/settings", "Ctrl+,"), SEPARATOR, { role: "quit" } as const]),
-      ],
-    },
-    { role: "editMenu" },
-    {
-      label: "&View",
-      submenu: [
-        ...reloadItems,
-        SEPARATOR,
-        { role: "resetZoom" },
-        { role: "zoomIn" },
-        { role: "zoomOut" },
-        SEPARATOR,
-        { role: "togglefullscreen" },
-      ],
-    },
-    {
-      label: "&Go",
-      submenu: [
-        ...NUMBERED_PAGES.map(([number, path]) => createPageItem(path, `CmdOrCtrl+${number}`)),
-        SEPARATOR,
-        ...OTHER_PAGES.map((path) => createPageItem(path)),
-      ],
-    },
-    { role: "windowMenu" },
-    {
-      role: "help",
-      submenu: [
-        createLinkItem("Zanquill Website", WEBSITE),
-        createLinkItem("Privacy Policy", PRIVACY_PAGE),
-        createLinkItem("Contact Support", `mailto:${SUPPORT_EMAIL}`),
-        ...(isMac ? [] : [SEPARATOR, updatesItem, { role: "about" } as const]),
-      ],
-    },
+  const submenu = [
+    createLinkItem("Zanquill Website", WEBSITE),
+    createLinkItem("Privacy Policy", PRIVACY_PAGE),
+    createLinkItem("Contact Support", `mailto:${SUPPORT_EMAIL}`),
   ];
+  if (!isMac) submenu.push(SEPARATOR, createUpdatesItem(actions), { role: "about" });
+  return { role: "help", submenu };
 }

@@ -51,8 +51,10 @@ export function installEditMenu(binding: string, styles: string) {
     for (const { item } of entries) item.classList.toggle("marked", item === entry?.item);
   }
 
+  const closeMenu = () => host.remove();
+
   function runHighlighted() {
-    host.remove();
+    closeMenu();
     if (highlightedEntry) send(JSON.stringify({ edit: highlightedEntry.command }));
   }
 
@@ -62,16 +64,19 @@ export function installEditMenu(binding: string, styles: string) {
    */
   function handleWhileOpen<Type extends keyof WindowEventMap>(
     type: Type,
-    handler: (event: WindowEventMap[Type], entry: Entry | undefined) => boolean,
+    handler: (event: WindowEventMap[Type], entry: Entry | undefined) => void,
   ) {
     const listener = (event: WindowEventMap[Type]) => {
       if (!host.isConnected || !event.isTrusted) return;
       const entry = entries.find(({ item }) => event.composedPath().includes(item));
-      if (!handler(event, entry)) return host.remove();
-      event.preventDefault();
-      event.stopImmediatePropagation();
+      handler(event, entry);
     };
     addEventListener(type, listener, { capture: true });
+  }
+
+  function hideFromPage(event: Event) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
   }
 
   addEventListener("contextmenu", (event) => {
@@ -80,24 +85,27 @@ export function installEditMenu(binding: string, styles: string) {
     const commands = getCommands(event.composedPath()[0]);
     if (commands.length > 0) showMenu(commands, event.clientX, event.clientY);
   });
-  for (const type of ["wheel", "blur", "resize"] as const) handleWhileOpen(type, () => false);
-  handleWhileOpen("pointerdown", (_event, entry) => entry !== undefined);
-  handleWhileOpen("pointermove", (_event, entry) => {
-    highlight(entry);
-    return true;
+  for (const type of ["wheel", "blur", "resize"] as const) handleWhileOpen(type, closeMenu);
+  handleWhileOpen("pointerdown", (event, entry) => {
+    if (entry) hideFromPage(event);
+    else closeMenu();
   });
-  handleWhileOpen("click", (_event, entry) => {
+  handleWhileOpen("pointermove", (event, entry) => {
+    hideFromPage(event);
+    highlight(entry);
+  });
+  handleWhileOpen("click", (event, entry) => {
+    hideFromPage(event);
     highlight(entry);
     runHighlighted();
-    return true;
   });
-  handleWhileOpen("keydown", ({ key }) => {
+  handleWhileOpen("keydown", (event) => {
+    const { key } = event;
+    if (["ArrowDown", "ArrowUp", "Enter", "Escape"].includes(key)) hideFromPage(event);
     const index = highlightedEntry ? entries.indexOf(highlightedEntry) : -1;
     if (key === "ArrowDown") highlight(entries[(index + 1) % entries.length]);
     else if (key === "ArrowUp") highlight(entries.at(Math.max(index, 0) - 1));
     else if (key === "Enter") runHighlighted();
-    else if (key === "Escape") host.remove();
-    else return false;
-    return true;
+    else closeMenu();
   });
 }

@@ -30,29 +30,34 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     return element;
   };
   const actionByItem = new Map<HTMLElement, number>();
-  const allMenus = menus.map(({ label, items }): Menu => {
+
+  function createItem({ label, shortcut, actionIndex }: PageMenuItem) {
+    const keys = createElement("presentation", "keys", shortcut.replace("CmdOrCtrl", "Ctrl"));
+    const item = createElement("menuitem", "item", label, keys);
+    if (actionIndex === null) {
+      item.ariaDisabled = "true";
+    } else {
+      item.tabIndex = -1;
+      actionByItem.set(item, actionIndex);
+    }
+    return item;
+  }
+
+  function createMenu({ label, items }: PageMenu): Menu {
     const [prefix = "", rest = ""] = label.split("&");
     const letterElement = document.createElement("u");
     letterElement.textContent = rest.slice(0, 1);
-    const entries = items.map((item) => {
-      if (!item) return createElement("separator", "line");
-      const shortcut = createElement("presentation", "keys", item.shortcut.replace("CmdOrCtrl", "Ctrl"));
-      const menuItem = createElement("menuitem", "item", item.label, shortcut);
-      if (item.actionIndex === null) menuItem.ariaDisabled = "true";
-      else {
-        menuItem.tabIndex = -1;
-        actionByItem.set(menuItem, item.actionIndex);
-      }
-      return menuItem;
-    });
     const title = createElement("menuitem", "item title", prefix, letterElement, rest.slice(1));
     title.tabIndex = -1;
+    const entries = items.map((item) => (item ? createItem(item) : createElement("separator", "line")));
     return {
       title,
       list: createElement("menu", "box list", ...entries),
       accessKey: letterElement.textContent.toLowerCase(),
     };
-  });
+  }
+
+  const allMenus = menus.map(createMenu);
 
   const host = document.createElement("div");
   // Isolates the menus from the page's styles.
@@ -69,26 +74,36 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
   /** The menu that is open. */
   let openedMenu: Menu | undefined;
 
-  function showMenu(menu: Menu | undefined, focusTarget: HTMLElement | undefined = menu?.title) {
+  const getItems = ({ list }: Menu) => [...actionByItem.keys()].filter((item) => list.contains(item));
+  const findMenuByTitle = (element: HTMLElement | undefined) =>
+    allMenus.find(({ title }) => title === element);
+  const findMenuByAccessKey = (key: string) =>
+    allMenus.find(({ accessKey }) => accessKey === key.toLowerCase());
+
+  /** Shows this menu and hides the others. */
+  function showMenu(menu: Menu | undefined) {
     openedMenu = menu;
     for (const { list } of allMenus) list.hidden = list !== menu?.list;
-    focusTarget?.focus();
   }
-  function openMenuBar(menu?: Menu) {
-    if (!dialog.open) {
-      const sheet = new CSSStyleSheet();
-      sheet.replaceSync(styles);
-      root.adoptedStyleSheets = [sheet];
-      document.documentElement.append(host);
-      dialog.showModal();
-    }
-    showMenu(menu, menu ? getItems(menu)[0] : allMenus[0]!.title);
+
+  function openMenu(menu: Menu) {
+    showMenu(menu);
+    const firstItem = getItems(menu)[0] ?? menu.title;
+    firstItem.focus();
   }
-  const getItems = ({ list }: Menu) => [...actionByItem.keys()].filter((item) => list.contains(item));
+
+  function showMenuBar() {
+    if (dialog.open) return;
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(styles);
+    root.adoptedStyleSheets = [sheet];
+    document.documentElement.append(host);
+    dialog.showModal();
+  }
 
   function activate(target: HTMLElement | undefined) {
-    const menu = allMenus.find(({ title }) => title === target);
-    if (menu) return showMenu(menu, getItems(menu)[0]);
+    const menu = findMenuByTitle(target);
+    if (menu) return openMenu(menu);
     const actionIndex = target && actionByItem.get(target);
     if (actionIndex === undefined) return;
     // Close the dialog first, so that edit commands go to the field that had the focus before.
@@ -96,30 +111,52 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     send(JSON.stringify({ chosen: actionIndex }));
   }
 
-  function handleMenuKey(key: string) {
-    const focused = root.activeElement as HTMLElement;
-    const menuIndex = allMenus.findIndex(({ title, list }) => title === focused || list.contains(focused));
-    const entries = openedMenu ? getItems(openedMenu) : [];
-    const itemIndex = entries.indexOf(focused);
-    const getNextMenu = (step: number) => allMenus.at((menuIndex + step) % allMenus.length)!;
-    const matchingMenu = allMenus.find(({ accessKey }) => accessKey === key.toLowerCase());
-    if (key === "ArrowRight" || key === "ArrowLeft") {
-      const menu = getNextMenu(key === "ArrowRight" ? 1 : -1);
-      if (openedMenu) showMenu(menu, getItems(menu)[0]);
-      else menu.title.focus();
-    } else if (key === "ArrowDown" || key === "ArrowUp") {
-      const isDown = key === "ArrowDown";
-      if (!openedMenu) showMenu(allMenus[menuIndex], getItems(allMenus[menuIndex]!).at(isDown ? 0 : -1));
-      else entries.at(isDown ? (itemIndex + 1) % entries.length : Math.max(itemIndex, 0) - 1)?.focus();
-    } else if (key === "Home") (entries[0] ?? allMenus[0]!.title).focus();
-    else if (key === "End") (entries.at(-1) ?? allMenus.at(-1)!.title).focus();
-    else if (key === "Enter" || key === " ") activate(focused);
-    else if (key === "Escape" && openedMenu) showMenu(undefined, openedMenu.title);
-    else if (key === "Escape" || key === "Tab") dialog.close();
-    else if (matchingMenu) openMenuBar(matchingMenu);
+  const getFocusedElement = () => root.activeElement as HTMLElement;
+  const getFocusedMenuIndex = () =>
+    allMenus.findIndex(
+      ({ title, list }) => title === root.activeElement || list.contains(root.activeElement),
+    );
+
+  function moveToMenu(step: 1 | -1) {
+    const menu = allMenus.at((getFocusedMenuIndex() + step) % allMenus.length)!;
+    if (openedMenu) openMenu(menu);
+    else menu.title.focus();
   }
 
+  function moveToItem(step: 1 | -1) {
+    const menu = openedMenu ?? allMenus[getFocusedMenuIndex()]!;
+    const items = getItems(menu);
+    const index = items.indexOf(getFocusedElement());
+    const nextIndex = step === 1 ? (index + 1) % items.length : Math.max(index, 0) - 1;
+    showMenu(menu);
+    items.at(nextIndex)?.focus();
+  }
+
+  function leaveMenu() {
+    if (!openedMenu) return dialog.close();
+    openedMenu.title.focus();
+    showMenu(undefined);
+  }
+
+  function handleMenuKey(key: string) {
+    const focusableElements = openedMenu ? getItems(openedMenu) : allMenus.map(({ title }) => title);
+    const matchingMenu = findMenuByAccessKey(key);
+    if (key === "ArrowRight") moveToMenu(1);
+    else if (key === "ArrowLeft") moveToMenu(-1);
+    else if (key === "ArrowDown") moveToItem(1);
+    else if (key === "ArrowUp") moveToItem(-1);
+    else if (key === "Home") focusableElements[0]?.focus();
+    else if (key === "End") focusableElements.at(-1)?.focus();
+    else if (key === "Enter" || key === " ") activate(getFocusedElement());
+    else if (key === "Escape") leaveMenu();
+    else if (key === "Tab") dialog.close();
+    else if (matchingMenu) openMenu(matchingMenu);
+  }
+
+  /** Whether Alt has been pressed, and nothing else since then. */
   let isAltAlone = false;
+
+  /** The page doesn't receive a key press if the handler returns true. */
   const addKeyListener = (type: "keydown" | "keyup", handler: (event: KeyboardEvent) => boolean) =>
     addEventListener(
       type,
@@ -135,17 +172,26 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     isAltAlone = key === "Alt" && !repeat;
     if (key === "Alt") return false;
     const hasModifier = ctrlKey || metaKey || shiftKey;
-    const menu = altKey && !hasModifier && allMenus.find(({ accessKey }) => accessKey === key.toLowerCase());
-    // Check this before `handleMenuKey` closes the dialog. Otherwise, Enter would also submit the form behind it.
-    const isHandled = Boolean(menu) || dialog.open;
-    if (menu) openMenuBar(menu);
-    else if (dialog.open && !hasModifier) handleMenuKey(key);
-    return isHandled;
+    const menu = altKey && !hasModifier ? findMenuByAccessKey(key) : undefined;
+    if (menu) {
+      showMenuBar();
+      openMenu(menu);
+      return true;
+    }
+    if (!dialog.open) return false;
+    if (!hasModifier) handleMenuKey(key);
+    // Return true even if this has closed the dialog. Otherwise, Enter would also submit the form behind it.
+    return true;
   });
   addKeyListener("keyup", ({ key }) => {
     if (key !== "Alt" || !isAltAlone) return false;
-    if (dialog.open) dialog.close();
-    else openMenuBar();
+    if (dialog.open) {
+      dialog.close();
+    } else {
+      showMenuBar();
+      showMenu(undefined);
+      allMenus[0]!.title.focus();
+    }
     return true;
   });
   // Don't open the menu if Alt was held for a click, or to switch windows.
@@ -163,9 +209,9 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
   dialog.addEventListener("pointermove", (event) => {
     const target = findTarget(event);
     if (!target || target === root.activeElement) return;
-    const menu = allMenus.find(({ title }) => title === target);
+    const menu = findMenuByTitle(target);
     if (menu && openedMenu) showMenu(menu);
-    else target.focus();
+    target.focus();
   });
   // Keep the text selected in the page.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());

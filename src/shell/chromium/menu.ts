@@ -84,38 +84,37 @@ export interface ParsedMenu {
 
 export function parseMenu(menu: MenuItem[], roles: ShellRoles): ParsedMenu {
   const actions: MenuAction[] = [];
-  const addAction = (action: MenuAction | undefined) => (action ? actions.push(action) - 1 : null);
-  const toPageMenuItem = ({ label, shortcut = "", action }: StandardItem): PageMenuItem => ({
+  const addAction = (action: MenuAction) => actions.push(action) - 1;
+  const toStandardItem = ({ label, shortcut = "", action }: StandardItem): PageMenuItem => ({
     label,
     shortcut,
-    actionIndex: addAction(action),
+    actionIndex: action ? addAction(action) : null,
     isBrowserShortcut: true,
   });
-  function toPageMenuItems({
-    type,
-    label = "",
-    role,
-    accelerator = "",
-    click,
-  }: MenuItem): (PageMenuItem | null)[] {
-    if (type === "separator") return [null];
+
+  /** Returns null for a separator, and undefined for an item that does nothing in this shell. */
+  function toPageMenuItem({ type, label = "", role, accelerator = "", click }: MenuItem) {
+    if (type === "separator") return null;
     const standardItem = role && STANDARD_ITEMS[role];
-    if (standardItem) return [toPageMenuItem(standardItem)];
-    const item = (role && roles[role]) ?? {
-      label,
-      shortcut: accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+"),
-      action: click,
-    };
-    return item.action
-      ? [{ label: item.label, shortcut: item.shortcut, actionIndex: addAction(item.action) }]
-      : [];
+    if (standardItem) return toStandardItem(standardItem);
+    const shellItem = role && roles[role];
+    if (shellItem) {
+      return {
+        label: shellItem.label,
+        shortcut: shellItem.shortcut,
+        actionIndex: addAction(shellItem.action),
+      };
+    }
+    if (!click) return undefined;
+    const shortcut = accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+");
+    return { label, shortcut, actionIndex: addAction(click) };
   }
+
   const pageMenus = menu.map(({ label, role, submenu = [] }) => {
     const standardMenu = role && STANDARD_MENUS[role];
-    const items = [
-      ...(standardMenu?.entries ?? []).map((entry) => entry && toPageMenuItem(entry)),
-      ...submenu.flatMap(toPageMenuItems),
-    ];
+    const standardItems = standardMenu?.entries.map((entry) => entry && toStandardItem(entry)) ?? [];
+    const ownItems = submenu.map(toPageMenuItem).filter((item) => item !== undefined);
+    const items = [...standardItems, ...ownItems];
     return {
       label: label ?? standardMenu?.label ?? "",
       // Remove separators that aren't between two items.

@@ -36,8 +36,6 @@ const EXIT_REASONS: Record<string, string> = {
 
 /** The browser prints this if a policy doesn't allow it to be controlled through a pipe. */
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
-/** The end of an error message. The browser's own output follows it. */
-const NO_WINDOW = "didn't open a window.";
 
 /** Parses the features of `window.open`, such as "width=900". */
 function parseSize(features: string[]): Size {
@@ -68,12 +66,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
    * purpose.
    */
   #startError: string | null;
+  /** Whether `#startError` explains the problem. Until then, the browser's own output is added to it. */
+  #isErrorExplained = false;
 
   constructor(setup: WindowSetup, options: WindowOptions) {
     super();
     const { requests, ipc, menu } = setup;
     this.#setup = setup;
-    this.#startError = `${setup.browser.executable} ${NO_WINDOW}`;
+    this.#startError = `${setup.browser.executable} didn't open a window.`;
     this.#environment = { requests, ipc, menu, options, launch: (url) => this.#launchBrowser(url) };
     this.contents = new Page(this.#environment, { hasBridge: true });
     let isShown = false;
@@ -107,6 +107,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   #closeWithError(errorMessage: string | null) {
     this.#startError = errorMessage;
+    this.#isErrorExplained = true;
     if (this.#browser) this.#browser.process.kill();
     else this.#handleExit();
   }
@@ -146,37 +147,15 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     const { process, devtools } = this.#browser;
     process.on("error", () => this.#handleExit());
     process.on("exit", () => this.#handleExit());
-    process.stderr?.setEncoding("utf8").on("data", (output: string) => {
-      if (this.contents.connection) return;
-      const startError = describeBrowserError(output, browser.executable, browser.profile);
-      if (output.includes(PIPE_FORBIDDEN)) this.#closeWithError(describeBlockedTools(browser.executable));
-      else if (startError) this.#startError = startError;
-      else if (this.#startError?.includes(NO_WINDOW)) this.#startError += `\n${output.trim()}`;
-    });
+    process.stderr?.setEncoding("utf8").on("data", (output: string) => this.#handleErrorOutput(output));
 
     requests.attach(devtools, async (frame, address, options) => {
       await this.#prepared.promise;
-      const page = [...this.#pages.values()].find(({ connection }) => connection?.targetId === frame);
+      const page = this.#findPage(frame);
       return page ? page.isNavigationAllowed(address, options) : requests.isOwnUrl(address);
     });
     downloads.attach(devtools);
-    devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      this.#handleAttachedTarget(devtools, sessionId, targetInfo);
-    });
-    devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
-      const page = this.#pages.get(sessionId);
-      this.#pages.delete(sessionId);
-      if (page !== this.contents) return;
-      this.browserExited = new Promise((resolve) => this.on("closed", resolve));
-      devtools.sendAndForget("Browser.close");
-    });
-    devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
-      if (targetId === this.contents.connection?.targetId) {
-        this.contents.handleCrash({ reason: EXIT_REASONS[status] ?? status, exitCode: errorCode });
-      } else devtools.sendAndForget("Target.closeTarget", { targetId });
-    });
-    devtools.on("Target.targetCreated", ({ targetInfo }) => this.#handleNewTarget(devtools, targetInfo));
-    devtools.on("Target.targetInfoChanged", ({ targetInfo }) => this.#closeDevTools(devtools, targetInfo));
+    this.#listenToTargets(devtools);
     this.#listenToPages(devtools);
 
     devtools.sendAndForget("Target.setDiscoverTargets", {
@@ -190,6 +169,48 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       filter: [{ type: "page" }, { exclude: true }],
     });
     devtools.sendAndForget("Browser.grantPermissions", { permissions: [...permissions] });
+  }
+
+  #handleErrorOutput(output: string) {
+    if (this.contents.connection) return;
+    const { executable, profile } = this.#setup.browser;
+    if (output.includes(PIPE_FORBIDDEN)) {
+      this.#closeWithError(describeBlockedTools(executable));
+      return;
+    }
+    const knownError = describeBrowserError(output, executable, profile);
+    if (knownError) {
+      this.#startError = knownError;
+      this.#isErrorExplained = true;
+    } else if (!this.#isErrorExplained) {
+      this.#startError += `\n${output.trim()}`;
+    }
+  }
+
+  #findPage(targetId: string | undefined): Page | undefined {
+    return [...this.#pages.values()].find(({ connection }) => connection?.targetId === targetId);
+  }
+
+  #listenToTargets(devtools: DevTools) {
+    devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      this.#handleAttachedTarget(devtools, sessionId, targetInfo);
+    });
+    devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
+      const page = this.#pages.get(sessionId);
+      this.#pages.delete(sessionId);
+      if (page !== this.contents) return;
+      this.browserExited = new Promise((resolve) => this.on("closed", resolve));
+      devtools.sendAndForget("Browser.close");
+    });
+    devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      if (targetId === this.contents.connection?.targetId) {
+        this.contents.handleCrash({ reason: EXIT_REASONS[status] ?? status, exitCode: errorCode });
+      } else {
+        devtools.sendAndForget("Target.closeTarget", { targetId });
+      }
+    });
+    devtools.on("Target.targetCreated", ({ targetInfo }) => this.#handleNewTarget(devtools, targetInfo));
+    devtools.on("Target.targetInfoChanged", ({ targetInfo }) => this.#closeDevTools(devtools, targetInfo));
   }
 
   async #handleNewTarget(devtools: DevTools, target: Protocol.Target.TargetInfo) {
@@ -233,7 +254,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       devtools.sendAndForget("Runtime.runIfWaitingForDebugger", undefined, sessionId);
       return;
     }
-    const opener = [...this.#pages.values()].find(({ connection }) => connection?.targetId === openerId);
+    const opener = this.#findPage(openerId);
     const target = {
       url: this.#setup.requests.toAppUrl(url || "about:blank"),
       openerUrl: opener?.url ?? "",
