@@ -25,6 +25,12 @@ const USAGE = `npm run look -- /leads [/sellers …] [options]
   --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the screenshot;
        "upload:costs.csv" uses a file field, "upload:text=Import=costs.csv" a button that asks for a file`;
 
+interface Screenshot {
+  path: string;
+  layout: string;
+  theme: string;
+}
+
 /** How many screenshots to take at the same time. */
 const MAX_PARALLEL = 3;
 /** The maximum height with --full, in pixels, because a list can be endless. */
@@ -63,14 +69,22 @@ const workspace = WORKSPACES[options.workspace as keyof typeof WORKSPACES];
 if (!workspace || (!person && options.role !== "none")) exitWithError(USAGE);
 const faults = options.fault.map((text) => parseFault(text) ?? exitWithError(USAGE));
 
-const screenshots = paths.flatMap((path) =>
-  options.layout
-    .split(",")
-    .flatMap((layout) => options.theme.split(",").map((theme) => [path, layout, theme] as const)),
-);
-const isKnown = ([path, layout, theme]: (typeof screenshots)[number]) =>
-  path.startsWith("/") && ["sleek", "aura"].includes(layout) && ["dark", "light"].includes(theme);
-if (!screenshots.every(isKnown) || !(width > 0 && height > 0)) exitWithError(USAGE);
+const layouts = options.layout.split(",");
+const themes = options.theme.split(",");
+const isValid =
+  paths.every((path) => path.startsWith("/")) &&
+  layouts.every((layout) => ["sleek", "aura"].includes(layout)) &&
+  themes.every((theme) => ["dark", "light"].includes(theme)) &&
+  width > 0 &&
+  height > 0;
+if (!isValid) exitWithError(USAGE);
+
+const screenshots: Screenshot[] = [];
+for (const path of paths) {
+  for (const layout of layouts) {
+    for (const theme of themes) screenshots.push({ path, layout, theme });
+  }
+}
 const isOneFile = options.out.endsWith(".png");
 if (isOneFile && screenshots.length > 1)
   exitWithError("To save several screenshots, --out must be a folder.");
@@ -94,7 +108,7 @@ async function showWholePage(page: Page, waitUntilQuiet: () => Promise<void>) {
   }
 }
 
-async function saveScreenshot(context: BrowserContext, path: string, layout: string, theme: string) {
+async function saveScreenshot(context: BrowserContext, { path, layout, theme }: Screenshot) {
   const page = await context.newPage();
   const storedSettings = {
     [`zq.desktop.org.v1:${person?.email ?? ""}`]: workspace.id,
@@ -152,27 +166,29 @@ const [service, pages, gallery, browser] = await Promise.all([
 ]);
 if (options.flip)
   service.control.flip(Object.fromEntries(options.flip.split(",").map((it) => it.split("="))));
-const signInRequest = person && {
-  method: "POST",
-  headers: { "content-type": "application/json" },
-  body: JSON.stringify(person),
-};
-const token: string = signInRequest
-  ? (await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signInRequest)).json()).access_token
-  : "";
+const token = person ? await fetchToken() : "";
 
 for (const fault of faults) service.control.fault(fault);
 
+async function fetchToken(): Promise<string> {
+  const response = await fetch(`${service.origin}/api/v1/auth/dev-token`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify(person),
+  });
+  const { access_token } = await response.json();
+  return access_token;
+}
+
 async function takeScreenshots() {
-  for (let next = screenshots.shift(); next; next = screenshots.shift()) {
-    const [path, layout, theme] = next;
+  for (let screenshot = screenshots.shift(); screenshot; screenshot = screenshots.shift()) {
     const context = await browser.newContext({
       viewport: { width, height },
-      colorScheme: theme === "light" ? "light" : "dark",
+      colorScheme: screenshot.theme === "light" ? "light" : "dark",
       reducedMotion: "reduce",
       forcedColors: options.contrast ? "active" : "none",
     });
-    await saveScreenshot(context, path, layout, theme).catch((error) => {
+    await saveScreenshot(context, screenshot).catch((error) => {
       console.error(error);
       process.exitCode = 1;
     });

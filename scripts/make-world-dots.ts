@@ -21,22 +21,31 @@ function readAtlas<Name extends string>(file: string, name: Name) {
   return feature(topology, topology.objects[name]);
 }
 
+/** Returns the longitude and latitude of a point in the grid. */
+function toDegrees(x: number, y: number): [number, number] {
+  const { lat, lng } = grid.region;
+  return [
+    lng.min + (x * (lng.max - lng.min)) / grid.width,
+    lat.max - (y * (lat.max - lat.min)) / grid.height,
+  ];
+}
+
+/** Formats a row such as " ••• •" as the start and length of each run of dots. */
+function formatRow(dots: string): string {
+  const runs = [...dots.matchAll(/•+/g)];
+  return runs.map((run) => `${run.index.toString(36)}.${run[0].length.toString(36)}`).join();
+}
+
 /** Returns the land as rows in the `DotGrid` format. */
 function buildLandRows(): string {
   const land = readAtlas("land-110m", "land");
-  const { lat, lng } = grid.region;
   const rows: string[] = [];
   for (let row = 0; row * grid.ystep <= grid.height; row++) {
-    const latitude = lat.max - (row * grid.ystep * (lat.max - lat.min)) / grid.height;
     const offset = row % 2 === 0 ? 0.5 : 0;
     let dots = "";
     for (let x = offset; x <= grid.width; x++)
-      dots += geoContains(land, [lng.min + (x * (lng.max - lng.min)) / grid.width, latitude]) ? "•" : " ";
-    rows.push(
-      [...dots.matchAll(/•+/g)]
-        .map(({ index, 0: run }) => `${index.toString(36)}.${run.length.toString(36)}`)
-        .join(),
-    );
+      dots += geoContains(land, toDegrees(x, row * grid.ystep)) ? "•" : " ";
+    rows.push(formatRow(dots));
   }
   return rows.join("|");
 }
@@ -65,7 +74,8 @@ function buildCountryPoints(): string {
     const code = properties.name === "Kosovo" ? "XK" : id && new Intl.Locale(`und-${id}`).region;
     if (!code) continue;
     const shape = geometry as Polygon | MultiPolygon;
-    for (const coordinates of shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates) {
+    const polygons = shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates;
+    for (const coordinates of polygons) {
       const polygon: Polygon = { type: "Polygon", coordinates };
       const area = geoArea(polygon);
       if (area <= (areas.get(code) ?? -1)) continue;

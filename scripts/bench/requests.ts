@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { PEOPLE } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
@@ -17,48 +18,53 @@ async function measureDirectly(url: string): Promise<number> {
   const times: number[] = [];
   for (let i = 0; i < SMALL_REQUESTS; i++) {
     const startedAt = performance.now();
-    await (await fetch(url)).arrayBuffer();
+    const response = await fetch(url);
+    await response.arrayBuffer();
     times.push(performance.now() - startedAt);
   }
   return median(times);
 }
 
-export async function measure(): Promise<Measurement[]> {
-  const service = await startService({ port: 0 });
-  const apiUrl = `${service.origin}/api/v1`;
-  service.control.fault({ path: "/bench/large", status: 200, body: "x".repeat(50 * MIB) });
-  const { page, close } = await launch({ service: service.origin });
-  const { email, name } = PEOPLE.owner;
-  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+/** Ignores the fastest and the slowest quarter, because the page's clock is coarse. */
+function averageMiddleTimes(times: number[]): number {
+  const middleTimes = times.sort((a, b) => a - b).slice(times.length / 4, -times.length / 4);
+  return middleTimes.reduce((sum, time) => sum + time) / middleTimes.length;
+}
 
-  const url = `${apiUrl}/auth/config`;
-  /**
-   * Returns the average time of a request. Ignores the fastest and the slowest quarter, because the page's
-   * clock is coarse. Without a URL, measures only the bridge.
-   */
-  const measureInPage = (url: string | null, count = SMALL_REQUESTS) =>
-    page.evaluate(
-      async ({ url, count }) => {
-        const times: number[] = [];
-        for (let i = 0; i < count; i++) {
-          const started = performance.now();
-          await (url ? zanquill.api.request({ method: "GET", url, headers: {} }) : zanquill.auth.state());
-          times.push(performance.now() - started);
-        }
-        const middleTimes = times.sort((a, b) => a - b).slice(count / 4, -count / 4);
-        return middleTimes.reduce((sum, time) => sum + time) / middleTimes.length;
-      },
-      { url, count },
-    );
-  // Wait until the first page has loaded, or its work would slow down the requests.
-  await page.locator("#main").waitFor();
-  await page.waitForTimeout(2000);
-  const firstOverhead = (await measureInPage(url)) - (await measureDirectly(url));
-  await measureInPage(url, WARMING_REQUESTS);
-  const laterOverhead = (await measureInPage(url)) - (await measureDirectly(url));
-  const bridgeTime = await measureInPage(null);
+/** Returns the average time of a request that the page sends through the host. */
+async function measureRequests(page: Page, url: string, count = SMALL_REQUESTS): Promise<number> {
+  const times = await page.evaluate(
+    async ({ url, count }) => {
+      const times: number[] = [];
+      for (let i = 0; i < count; i++) {
+        const startedAt = performance.now();
+        await zanquill.api.request({ method: "GET", url, headers: {} });
+        times.push(performance.now() - startedAt);
+      }
+      return times;
+    },
+    { url, count },
+  );
+  return averageMiddleTimes(times);
+}
 
-  const transfers = await page.evaluate(
+/** Returns the average time of a call that the host answers itself. */
+async function measureBridge(page: Page): Promise<number> {
+  const times = await page.evaluate(async (count) => {
+    const times: number[] = [];
+    for (let i = 0; i < count; i++) {
+      const startedAt = performance.now();
+      await zanquill.auth.state();
+      times.push(performance.now() - startedAt);
+    }
+    return times;
+  }, SMALL_REQUESTS);
+  return averageMiddleTimes(times);
+}
+
+/** Uploads and downloads large files, and returns the times and the longest pause in the page. */
+const measureTransfers = (page: Page, apiUrl: string) =>
+  page.evaluate(
     async ({ api, rounds, up, down }) => {
       let longest = 0;
       let last = performance.now();
@@ -93,6 +99,24 @@ export async function measure(): Promise<Measurement[]> {
     },
     { api: apiUrl, rounds: ROUNDS, up: 10 * MIB - 1, down: 50 * MIB },
   );
+
+export async function measure(): Promise<Measurement[]> {
+  const service = await startService({ port: 0 });
+  const apiUrl = `${service.origin}/api/v1`;
+  service.control.fault({ path: "/bench/large", status: 200, body: "x".repeat(50 * MIB) });
+  const { page, close } = await launch({ service: service.origin });
+  const { email, name } = PEOPLE.owner;
+  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  // Wait until the first page has loaded, or its work would slow down the requests.
+  await page.locator("#main").waitFor();
+  await page.waitForTimeout(2000);
+
+  const url = `${apiUrl}/auth/config`;
+  const firstOverhead = (await measureRequests(page, url)) - (await measureDirectly(url));
+  await measureRequests(page, url, WARMING_REQUESTS);
+  const laterOverhead = (await measureRequests(page, url)) - (await measureDirectly(url));
+  const bridgeTime = await measureBridge(page);
+  const transfers = await measureTransfers(page, apiUrl);
   await close();
   await service.close();
 

@@ -22,7 +22,7 @@ export const answerShapes = (): Plugin => ({
 });
 
 /**
- * Finds every `apiClient.verb<Answer>(path)` in the operations, and gets its route and type from the
+ * Finds every `apiClient.verb<Response>(path)` in the operations, and gets its route and type from the
  * compiler.
  */
 function readResponseShapes(): ResponseShapes {
@@ -75,13 +75,12 @@ function getPaths(node: Node, checker: Checker): string[] {
     starts.flatMap((start) => getPaths(end, checker).map((path) => start + path));
 
   if (is.isTemplateExpression(node)) {
-    return [[node.head, ...node.templateSpans.map((span) => span.literal)].map(({ text }) => text).join("*")];
+    const literals = [node.head, ...node.templateSpans.map((span) => span.literal)];
+    return [literals.map(({ text }) => text).join("*")];
   }
   if (is.isTaggedTemplateExpression(node)) {
-    return joinPaths(
-      node.tag.getText().startsWith("pathForPlane(") ? PLANES.map(planePrefix) : [""],
-      node.template,
-    );
+    const dependsOnPlane = node.tag.getText().startsWith("pathForPlane(");
+    return joinPaths(dependsOnPlane ? PLANES.map(planePrefix) : [""], node.template);
   }
   if (is.isPropertyAccessExpression(node) && is.isTaggedTemplateExpression(node.expression))
     return getPaths(node.expression, checker);

@@ -79,22 +79,24 @@ function downloadBrowser(): string | undefined {
   return file;
 }
 
+function installBrowser(): string | undefined {
+  const packagedBrowser = installTools("chromium") ? findBrowser() : undefined;
+  if (packagedBrowser) return packagedBrowser;
+  // Windows always has Edge.
+  return process.platform === "win32" ? undefined : downloadBrowser();
+}
+
 /**
  * Finds or installs a browser for the window. Sets `ZQ_BROWSER`, so that child processes use the same one.
  */
 export function ensureBrowser(): string {
-  const browser =
-    process.env.ZQ_BROWSER ||
-    findBrowser() ||
-    (installTools("chromium") && findBrowser()) ||
-    // Windows always has Edge.
-    (process.platform !== "win32" && downloadBrowser());
-  if (!browser || !existsSync(browser))
-    exitWithError(
-      process.env.ZQ_BROWSER
-        ? `ZQ_BROWSER is set to ${browser}, which doesn't exist.`
-        : BROWSER_MISSING_MESSAGE,
-    );
+  const requestedBrowser = process.env.ZQ_BROWSER;
+  if (requestedBrowser) {
+    if (existsSync(requestedBrowser)) return requestedBrowser;
+    exitWithError(`ZQ_BROWSER is set to ${requestedBrowser}, which doesn't exist.`);
+  }
+  const browser = findBrowser() ?? installBrowser();
+  if (!browser || !existsSync(browser)) exitWithError(BROWSER_MISSING_MESSAGE);
   process.env.ZQ_BROWSER = browser;
   return browser;
 }

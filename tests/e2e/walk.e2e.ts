@@ -37,9 +37,11 @@ async function fetchFirstId({ origin }: RunningService, path: string, key = "id"
   });
   if (response.status === 404) return crypto.randomUUID();
   const body = await response.json();
-  const id = [body, ...Object.values(body)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][key];
-  if (!id) throw new Error(`${path} has no record with this key`);
-  return id;
+  // The response is the list itself, or an object that contains it.
+  const lists = [body, ...Object.values(body)].filter(Array.isArray);
+  const list = lists.find(([firstRecord]) => firstRecord?.[key]);
+  if (!list) throw new Error(`${path} has no record with this key`);
+  return list[0][key];
 }
 
 async function getAddress(route: string, service: RunningService): Promise<string> {
