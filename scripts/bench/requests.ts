@@ -48,7 +48,7 @@ async function measureRequests(page: Page, url: string, count = SMALL_REQUESTS):
   return averageMiddleTimes(times);
 }
 
-/** Returns the average time of a call that the host answers itself. */
+/** Returns the average time of a call that only reaches the host. */
 async function measureBridge(page: Page): Promise<number> {
   const times = await page.evaluate(async (count) => {
     const times: number[] = [];
