@@ -25,6 +25,7 @@ import {
   getRoundedMedian,
 } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Market } from "#service/world/world.ts";
 import { getMean, sumBy } from "#shared/arithmetic.ts";
 import { getBrand } from "./names.ts";
 
@@ -36,57 +37,70 @@ export interface KeepaRun {
   tokens: number;
 }
 
-const getPrices = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
+const getPrices = (items: readonly Pick<Day, "price">[]) =>
+  items.map(({ price }) => price).filter((price) => price !== null);
+const getRanks = (items: readonly Pick<Day, "rank">[]) =>
+  items.map(({ rank }) => rank).filter((rank) => rank !== null);
 const getBuyBoxSellers = (days: readonly Day[]) => days.flatMap(({ offers }) => offers[0]?.seller.id ?? []);
+
+const getMeanDeviation = (prices: readonly number[]) =>
+  getMean(prices.map((price) => Math.abs(price - getMean(prices))));
+
+function getPriceInsights(context: MarketContext, snapshots: readonly Day[]) {
+  /** Calculates a figure from each product's past prices, and averages it. Reads one price per `stepDays`. */
+  function averagePastPrices(
+    { lastDays, stepDays }: { lastDays: number; stepDays: number },
+    calculate: (prices: readonly number[]) => number,
+  ) {
+    const figures: number[] = [];
+    for (const { product } of snapshots) {
+      const prices = getPrices(getLastDays(context, product, lastDays, stepDays));
+      if (prices.length > 0) figures.push(calculate(prices));
+    }
+    return getRoundedAverage(figures, 2);
+  }
+  return {
+    avg_buy_box: getRoundedAverage(getPrices(snapshots), 2),
+    avg_buy_box_90d: averagePastPrices({ lastDays: 90, stepDays: 3 }, getMean),
+    avg_buy_box_365d: averagePastPrices({ lastDays: 365, stepDays: 7 }, getMean),
+    avg_buy_box_deviation: averagePastPrices({ lastDays: 30, stepDays: 1 }, getMeanDeviation),
+  };
+}
+
+/** Returns by how many percent prices fell on average, or a negative number if they rose. */
+function getAveragePriceDrop(context: MarketContext, snapshots: readonly Day[], dayCount: number) {
+  const drops: number[] = [];
+  for (const { product, dayNumber, price } of snapshots) {
+    const previousPrice = new Day(context, product, dayNumber - dayCount).price;
+    if (price && previousPrice) drops.push((100 * (previousPrice - price)) / previousPrice);
+  }
+  return getRoundedAverage(drops, 2);
+}
+
+function getOfferInsights(markets: readonly Market[]) {
+  const average = (getCount: (market: Market) => number) => getRoundedAverage(markets.map(getCount), 1);
+  return {
+    avg_offers_new: average(({ offerCount }) => offerCount),
+    avg_offers_fba: average(({ fbaCount }) => fbaCount),
+    avg_offers_fbm: average(({ offerCount, fbaCount }) => offerCount - fbaCount),
+  };
+}
 
 function calculateInsights(context: MarketContext, snapshots: readonly Day[]): KeepaBrandProfile["insights"] {
   const markets = snapshots.map(({ market }) => market);
-  const ranks = markets.flatMap(({ rank }) => rank ?? []).sort((a, b) => a - b);
-  const getPastPrices = (dayCount: number, dayInterval: number) =>
-    snapshots
-      .map(({ product }) => getPrices(getLastDays(context, product, dayCount, dayInterval)))
-      .filter(({ length }) => length > 0);
-  /** Positive if the price fell. */
-  const getAveragePriceDrop = (dayCount: number) =>
-    getRoundedAverage(
-      snapshots.flatMap(({ product, dayNumber, price }) => {
-        const previousPrice = new Day(context, product, dayNumber - dayCount).price;
-        return price && previousPrice ? (100 * (previousPrice - price)) / previousPrice : [];
-      }),
-      2,
-    );
-  const getDeviation = (prices: number[]) =>
-    getMean(prices.map((price) => Math.abs(price - getMean(prices))));
+  const ranks = getRanks(markets).sort((a, b) => a - b);
+  const ratings = markets.map(({ rating }) => rating).filter((rating) => rating !== null);
+  const buyBoxOffers = snapshots.map(({ offers }) => offers[0]).filter((offer) => offer !== undefined);
   return {
-    avg_buy_box: getRoundedAverage(getPrices(snapshots), 2),
-    avg_buy_box_90d: getRoundedAverage(getPastPrices(90, 3).map(getMean), 2),
-    avg_buy_box_365d: getRoundedAverage(getPastPrices(365, 7).map(getMean), 2),
-    avg_buy_box_deviation: getRoundedAverage(getPastPrices(30, 1).map(getDeviation), 2),
-    avg_rating: getRoundedAverage(
-      markets.flatMap(({ rating }) => rating ?? []),
-      1,
-    ),
+    ...getPriceInsights(context, snapshots),
+    avg_rating: getRoundedAverage(ratings, 1),
     avg_review_count: getRoundedAverage(markets.map(({ reviewCount }) => reviewCount)),
     seller_count: new Set(snapshots.flatMap(({ offers }) => offers.map(({ seller }) => seller.id))).size,
-    fba_pct: getPercentage(
-      snapshots.flatMap(({ offers }) => offers[0] ?? []),
-      ({ fulfillment }) => fulfillment !== "FBM",
-    ),
+    fba_pct: getPercentage(buyBoxOffers, ({ fulfillment }) => fulfillment !== "FBM"),
     sold_by_amazon_pct: getPercentage(snapshots, ({ hasAmazon }) => hasAmazon),
-    price_change_30d_pct: getAveragePriceDrop(30),
-    price_change_90d_pct: getAveragePriceDrop(90),
-    avg_offers_new: getRoundedAverage(
-      markets.map(({ offerCount }) => offerCount),
-      1,
-    ),
-    avg_offers_fba: getRoundedAverage(
-      markets.map(({ fbaCount }) => fbaCount),
-      1,
-    ),
-    avg_offers_fbm: getRoundedAverage(
-      markets.map(({ offerCount, fbaCount }) => offerCount - fbaCount),
-      1,
-    ),
+    price_change_30d_pct: getAveragePriceDrop(context, snapshots, 30),
+    price_change_90d_pct: getAveragePriceDrop(context, snapshots, 90),
+    ...getOfferInsights(markets),
     best_rank: ranks.at(0) ?? null,
     worst_rank: ranks.at(-1) ?? null,
     related_categories: [...new Set(snapshots.map(({ product }) => product.leaf.id))].slice(0, 8),
@@ -109,36 +123,39 @@ const createProductRow = (context: MarketContext, { product, market, offers }: D
   buy_box_seller: offers[0]?.seller.id ?? null,
 });
 
-function calculateTrends(context: MarketContext, sample: readonly Day[]): KeepaBrandProfile["trends"] {
-  const today = new Date(context.now);
-  const times = Array.from({ length: sample.length > 0 ? 12 : 0 }, (_, i) =>
-    i === 11 ? context.now : Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15),
-  );
-  const marketsByMonth = times.map((time) =>
-    sample.flatMap(({ product }) =>
-      product.listedAt <= time ? new Day(context, product, toUtcDay(time)).market : [],
-    ),
-  );
+/** Returns the middle of each of the last 11 months, and the current time. */
+function getTrendTimes(now: number): number[] {
+  const today = new Date(now);
+  const times = [];
+  for (let monthsAgo = 11; monthsAgo > 0; monthsAgo--)
+    times.push(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - monthsAgo, 15));
+  return [...times, now];
+}
+
+function calculateTrendPoint(context: MarketContext, sample: readonly Day[], time: number) {
+  const markets = sample
+    .filter(({ product }) => product.listedAt <= time)
+    .map(({ product }) => new Day(context, product, toUtcDay(time)).market);
+  const offerCounts = markets.map(({ offerCount }) => offerCount);
+  const boughtCount = sumBy(markets, ({ monthlySales }) => roundBoughtCount(monthlySales) ?? 0);
   return {
-    months: times.map((time) => MONTH_FORMAT.format(time)),
-    buy_box_median: marketsByMonth.map((markets) =>
-      getRoundedMedian(
-        markets.flatMap(({ price }) => price ?? []),
-        2,
-      ),
-    ),
-    sales_rank_median: marketsByMonth.map((markets) =>
-      getRoundedMedian(markets.flatMap(({ rank }) => rank ?? [])),
-    ),
-    offers_median: marketsByMonth.map((markets) =>
-      getRoundedMedian(
-        markets.map(({ offerCount }) => offerCount),
-        1,
-      ),
-    ),
-    bought_past_month_sum: marketsByMonth.map(
-      (markets) => sumBy(markets, ({ monthlySales }) => roundBoughtCount(monthlySales) ?? 0) || null,
-    ),
+    month: MONTH_FORMAT.format(time),
+    price: getRoundedMedian(getPrices(markets), 2),
+    rank: getRoundedMedian(getRanks(markets)),
+    offerCount: getRoundedMedian(offerCounts, 1),
+    boughtCount: boughtCount || null,
+  };
+}
+
+function calculateTrends(context: MarketContext, sample: readonly Day[]): KeepaBrandProfile["trends"] {
+  const times = sample.length > 0 ? getTrendTimes(context.now) : [];
+  const points = times.map((time) => calculateTrendPoint(context, sample, time));
+  return {
+    months: points.map(({ month }) => month),
+    buy_box_median: points.map(({ price }) => price),
+    sales_rank_median: points.map(({ rank }) => rank),
+    offers_median: points.map(({ offerCount }) => offerCount),
+    bought_past_month_sum: points.map(({ boughtCount }) => boughtCount),
     note: "Each point shows the sampled products in mid-month, the last one on the day of the research. “Bought in past month” adds up Amazon's own brackets, so it's a minimum, not a sales estimate.",
   };
 }
@@ -154,13 +171,14 @@ function countBuyBoxHolders(snapshots: readonly Day[], sample: readonly Day[]): 
 }
 
 function scoreBrand(context: MarketContext, sample: readonly Day[], insights: KeepaBrandProfile["insights"]) {
-  const variations = sample.flatMap(
-    ({ product }) =>
-      calculateStatistics(getPrices(getLastDays(context, product, 90, 3)))?.volatility_pct ?? [],
-  );
+  const variations: number[] = [];
+  for (const { product } of sample) {
+    const statistics = calculateStatistics(getPrices(getLastDays(context, product, 90, 3)));
+    if (statistics) variations.push(statistics.volatility_pct);
+  }
   return calculateScore(
     [
-      scoreDemand(0.3, getRoundedMedian(sample.flatMap(({ rank }) => rank ?? []))),
+      scoreDemand(0.3, getRoundedMedian(getRanks(sample))),
       scoreCompetition(0.25, insights.avg_offers_new),
       scoreAmazonPresence(0.2, insights.sold_by_amazon_pct),
       scoreStability(0.15, getRoundedMedian(variations, 1)),

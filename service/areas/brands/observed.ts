@@ -29,6 +29,7 @@ import { rejectRequest } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { countNames } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
+import type { Offer, Product } from "#service/world/world.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { getBrand } from "./names.ts";
@@ -107,30 +108,37 @@ export function listBrands({ workspace, parseQuery }: Context): BrandListPage {
   };
 }
 
+type SellerOffer = Offer & { product: Product };
+
+function createSellerRow(offers: readonly SellerOffer[]) {
+  const { seller } = offers[0]!;
+  const prices = offers.map(({ price }) => price);
+  const fbmCount = offers.filter(({ fulfillment }) => fulfillment === "FBM").length;
+  const isRated = seller.id !== AMAZON.id && seller.ratingCount > 0;
+  return {
+    seller_id: seller.id,
+    is_amazon: seller.id === AMAZON.id,
+    products: new Set(offers.map(({ product }) => product)).size,
+    offers: offers.length,
+    fba_offers: offers.length - fbmCount,
+    fbm_offers: fbmCount,
+    min_price: Math.min(...prices),
+    max_price: Math.max(...prices),
+    featured_offers: offers.filter(({ buyBox }) => buyBox).length,
+    feedback_pct: isRated ? seller.rating : null,
+    feedback_count: isRated ? seller.ratingCount : null,
+  };
+}
+
+/** The sellers with the most products come first. */
 function getSellers(observedProducts: readonly ObservedProduct[]): ObservedBrandSeller[] {
   const offers = observedProducts.flatMap(({ product, offers }) =>
     (offers ?? []).map((offer) => ({ ...offer, product })),
   );
-  const sellers = Array.from(Map.groupBy(offers, ({ seller }) => seller.id).values(), (sellerOffers) => {
-    const { seller } = sellerOffers[0]!;
-    const prices = sellerOffers.map(({ price }) => price);
-    const fbmCount = sellerOffers.filter(({ fulfillment }) => fulfillment === "FBM").length;
-    const isRated = seller.id !== AMAZON.id && seller.ratingCount > 0;
-    return {
-      seller_id: seller.id,
-      is_amazon: seller.id === AMAZON.id,
-      products: new Set(sellerOffers.map(({ product }) => product)).size,
-      offers: sellerOffers.length,
-      fba_offers: sellerOffers.length - fbmCount,
-      fbm_offers: fbmCount,
-      min_price: Math.min(...prices),
-      max_price: Math.max(...prices),
-      featured_offers: sellerOffers.filter(({ buyBox }) => buyBox).length,
-      feedback_pct: isRated ? seller.rating : null,
-      feedback_count: isRated ? seller.ratingCount : null,
-    };
-  });
-  return sellers.sort((a, b) => b.products - a.products || b.featured_offers - a.featured_offers);
+  const offersBySeller = Map.groupBy(offers, ({ seller }) => seller.id);
+  return [...offersBySeller.values()]
+    .map(createSellerRow)
+    .sort((a, b) => b.products - a.products || b.featured_offers - a.featured_offers);
 }
 
 const getSubcategories = (observedProducts: readonly ObservedProduct[]) =>

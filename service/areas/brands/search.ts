@@ -16,7 +16,7 @@ import { rejectField } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { countNames } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
-import type { Product } from "#service/world/world.ts";
+import type { Product, World } from "#service/world/world.ts";
 import { countObservedProducts, findCurrentRun, getKnownBrands } from "./known-brands.ts";
 import { getBrand, searchNameSchema, sortByRank } from "./names.ts";
 
@@ -59,26 +59,27 @@ const keepaSearchSchema = z.discriminatedUnion("mode", [
   z.object({ mode: z.literal("category"), category_id: z.number().positive(), ...pagingFields }),
 ]);
 
+function findKeepaProducts(world: World, request: z.output<typeof keepaSearchSchema>): readonly Product[] {
+  if (request.mode === "name") return world.searchProducts(normalizeBrandKey(request.query));
+  const category =
+    world.findCategory(request.category_id) ??
+    rejectField("body", "category_id", "Keepa doesn't have this category.");
+  return world.getCategoryProducts(category);
+}
+
 export function searchKeepa(context: Context): KeepaBrandSearchResult {
   const { world } = context;
   const request = context.parseBody(keepaSearchSchema);
   const { mode, page } = request;
-  const nameOrCategoryId = request.mode === "name" ? normalizeBrandKey(request.query) : request.category_id;
-  const matches = sortByRank(
-    typeof nameOrCategoryId === "string"
-      ? world.searchProducts(nameOrCategoryId)
-      : world.getCategoryProducts(
-          world.findCategory(nameOrCategoryId) ??
-            rejectField("body", "category_id", "Keepa doesn't have this category."),
-        ),
-  );
+  const matches = sortByRank(findKeepaProducts(world, request));
+  const searchTerm = request.mode === "name" ? normalizeBrandKey(request.query) : request.category_id;
   const pageProducts = matches.slice(page * KEEPA_PAGE_SIZE, (page + 1) * KEEPA_PAGE_SIZE);
   const { tokens_consumed, tokens_left } = spendTokens(context, {
     isConfirmed: request.confirm,
     reads: [
       {
         kind: "product_finder",
-        keys: [`brands ${mode} ${nameOrCategoryId} ${page}`],
+        keys: [`brands ${mode} ${searchTerm} ${page}`],
         purpose: "brand_search",
       },
       createRowsRead(pageProducts, "brand_search"),
@@ -86,13 +87,12 @@ export function searchKeepa(context: Context): KeepaBrandSearchResult {
   });
 
   const brands = getBrandsByFrequency(matches);
-  const exactBrands = brands.filter((brand) => normalizeBrandKey(brand) === nameOrCategoryId);
-  const hits = createHits(
-    context,
-    pageProducts,
-    mode === "category" ? brands.slice(0, MAX_TOP_BRANDS) : exactBrands,
-  );
-  const exact = hits.find(({ brand_key }) => brand_key === nameOrCategoryId) ?? null;
+  const extraBrands =
+    mode === "category"
+      ? brands.slice(0, MAX_TOP_BRANDS)
+      : brands.filter((brand) => normalizeBrandKey(brand) === searchTerm);
+  const hits = createHits(context, pageProducts, extraBrands);
+  const exact = hits.find(({ brand_key }) => brand_key === searchTerm) ?? null;
   if (exact) exact.asin_total = getBrand(world, exact.brand).products.length;
   return {
     mode,

@@ -7,7 +7,7 @@ import { type Context, del, post, put, respondCreated } from "#service/kernel/ro
 import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
-import { centsToAmount, toWholeCents } from "#service/shop/money.ts";
+import { type Cents, centsToAmount, toWholeCents } from "#service/shop/money.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { createWholeNumberSchema, skuSchema } from "./settings.ts";
 
@@ -40,34 +40,49 @@ export const getBundles = defineState("inventory.bundles", (workspace: Workspace
     });
 });
 
+interface PartWithRow {
+  quantity: number;
+  row: InventoryRow | undefined;
+}
+
+/** Adds up what the parts cost. Null if a cost is unknown. */
+function calculateCost(parts: readonly PartWithRow[]): Cents | null {
+  let cost = 0;
+  for (const { quantity, row } of parts) {
+    if (!row || row.landed_unit_cost === null) return null;
+    cost += toWholeCents(row.landed_unit_cost) * quantity;
+  }
+  return cost;
+}
+
+/** Returns how many bundles the stock is enough for. Null if a part's stock is unknown. */
+function countBuildableUnits(parts: readonly PartWithRow[]): number | null {
+  let units = Infinity;
+  for (const { quantity, row } of parts) {
+    if (!row || row.available === null) return null;
+    units = Math.min(units, Math.floor(row.available / quantity));
+  }
+  return units;
+}
+
 /** Returns the bundles with their cost and stock, based on the rows of their parts. */
 export function getBundlesWithStock(workspace: Workspace, rows: readonly InventoryRow[]): Bundle[] {
   const rowBySku = new Map(rows.map((row) => [row.seller_sku, row]));
   return getBundles(workspace).map((bundle) => {
     const bundleRow = rowBySku.get(bundle.bundle_sku);
     const isListed = bundleRow?.listing_status === "Active" || bundleRow?.listing_status === "Suppressed";
-    let cost: number | null = 0;
-    let buildableUnits: number | null = Infinity;
-    const components: Bundle["components"] = [];
-    for (const part of bundle.components) {
-      const { title = null, available = null, landed_unit_cost = null } = rowBySku.get(part.seller_sku) ?? {};
-      cost =
-        cost === null || landed_unit_cost === null
-          ? null
-          : cost + toWholeCents(landed_unit_cost) * part.quantity;
-      buildableUnits =
-        buildableUnits === null || available === null
-          ? null
-          : Math.min(buildableUnits, Math.floor(available / part.quantity));
-      components.push({ ...part, title, available });
-    }
+    const parts = bundle.components.map((part) => ({ ...part, row: rowBySku.get(part.seller_sku) }));
     return {
       ...bundle,
       listed: isListed,
       available_at_amazon: isListed ? bundleRow.available : null,
-      unit_cost: centsToAmount(cost),
-      buildable_units: buildableUnits,
-      components,
+      unit_cost: centsToAmount(calculateCost(parts)),
+      buildable_units: countBuildableUnits(parts),
+      components: parts.map(({ row, ...part }) => ({
+        ...part,
+        title: row?.title ?? null,
+        available: row?.available ?? null,
+      })),
     };
   });
 }

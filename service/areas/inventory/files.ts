@@ -2,7 +2,7 @@
  * Exports the inventory and the restock plan, and imports restock settings. A restock export can be imported unchanged.
  */
 import { z } from "zod";
-import { formatDecimalCell } from "#core/api/csv.ts";
+import { type CsvValue, formatDecimalCell } from "#core/api/csv.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { flag, timestamp } from "#service/kernel/fields.ts";
@@ -11,7 +11,13 @@ import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { createNumberCellSchema, importRows } from "./import.ts";
 import { getInventory } from "./inventory.ts";
-import { changeSkuSettings, getSkuSettings, skuSchema, skuSettingsSchema } from "./settings.ts";
+import {
+  changeSkuSettings,
+  getSkuSettings,
+  type SkuSettings,
+  skuSchema,
+  skuSettingsSchema,
+} from "./settings.ts";
 
 const { shape } = skuSettingsSchema;
 
@@ -119,6 +125,29 @@ const exportQuerySchema = z.object({
   include_hidden: flag,
 });
 
+type ExportView = (typeof EXPORT_VIEWS)[keyof typeof EXPORT_VIEWS];
+
+/** Returns the cells of the view's settings and figures. */
+function createExportCells(
+  row: InventoryRow,
+  { settings, figures }: ExportView,
+  storedSettings: SkuSettings | undefined,
+): CsvValue[] {
+  // Export the SKU's own settings. The row's settings include the plan's defaults, and importing those would save them
+  // for every SKU.
+  const ownSettings = { ...storedSettings, hidden: row.hidden };
+  // Export a surplus as 0, so that it doesn't reduce the sum of the column.
+  const exportedRow = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
+  const settingCells = settings.map((key) =>
+    RESTOCK_COLUMNS[key].type ? formatDecimalCell(ownSettings[key]) : ownSettings[key],
+  );
+  const figureCells = figures.map((key) => exportedRow[key]);
+  return [...settingCells, ...figureCells].map((cell) => {
+    if (typeof cell !== "boolean") return cell;
+    return cell ? "yes" : "no";
+  });
+}
+
 export const fileRoutes = [
   get(
     "/inventory/export.csv",
@@ -127,24 +156,14 @@ export const fileRoutes = [
       const { view, include_hidden } = parseQuery(exportQuerySchema);
       const { subject, settings, figures } = EXPORT_VIEWS[view];
       const settingsBySku = getSkuSettings(workspace);
+      const exportedAt = toIsoString(now);
       const lines = getInventory(workspace)
         .rows.filter(({ hidden }) => include_hidden || !hidden)
-        .map((row) => {
-          // Export the SKU's own settings. The row's settings include the plan's defaults, and importing those would
-          // save them for every SKU.
-          const ownSettings = { ...settingsBySku.get(row.seller_sku), hidden: row.hidden };
-          // Export a surplus as 0, so that it doesn't reduce the sum of the column.
-          const exportedRow = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
-          const cells = [
-            row.seller_sku,
-            ...settings.map((key) =>
-              RESTOCK_COLUMNS[key].type ? formatDecimalCell(ownSettings[key]) : ownSettings[key],
-            ),
-            ...figures.map((key) => exportedRow[key]),
-            toIsoString(now),
-          ];
-          return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
-        });
+        .map((row) => [
+          row.seller_sku,
+          ...createExportCells(row, EXPORT_VIEWS[view], settingsBySku.get(row.seller_sku)),
+          exportedAt,
+        ]);
       const name = `zanquill-${subject}-${getWorkspaceSlug(workspace)}.csv`;
       return createCsvResponse(name, ["sku", ...settings, ...figures, "exported_at"], lines);
     },

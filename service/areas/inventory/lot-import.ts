@@ -39,42 +39,61 @@ const isSamePurchase = (row: PurchaseRow, recordedLot: Lot) =>
 
 const isDeleted = ({ removedOn }: Lot) => removedOn !== undefined;
 
-export function comparePurchases(account: Account, fileRows: readonly PurchaseRow[]) {
-  let rows = fileRows;
-  const purchases = new Map(
-    [...new Set(fileRows.map(({ lot }) => lot.sku))].map((name): [string, Lot[]] => {
-      const { lots = [], removedLots = [] } = account.findSku(name) ?? {};
-      return [name, [...lots.filter((lot) => !isClaim(lot)), ...removedLots]];
-    }),
-  );
+/**
+ * Separates the rows that match a purchase on record from the others. Each purchase can only match once, so this removes
+ * it from `purchases`.
+ */
+function takeMatches(
+  rows: readonly PurchaseRow[],
+  purchases: ReadonlyMap<string, Lot[]>,
+  isMatch: (row: PurchaseRow, recorded: Lot) => boolean,
+) {
+  const matches: Match[] = [];
+  const otherRows: PurchaseRow[] = [];
+  for (const row of rows) {
+    const unmatchedLots = purchases.get(row.lot.sku)!;
+    const index = unmatchedLots.findIndex((recorded) => isMatch(row, recorded));
+    if (index < 0) otherRows.push(row);
+    else matches.push({ row, recorded: unmatchedLots.splice(index, 1)[0]! });
+  }
+  return { matches, otherRows };
+}
 
-  /** Removes and returns the rows that match a purchase on record. Each purchase can only match once. */
-  function takeMatches(isMatch: (row: PurchaseRow, recorded: Lot) => boolean): Match[] {
-    const matches: Match[] = [];
-    rows = rows.filter((row) => {
-      const unmatchedLots = purchases.get(row.lot.sku)!;
-      const index = unmatchedLots.findIndex((recorded) => isMatch(row, recorded));
-      if (index >= 0) matches.push({ row, recorded: unmatchedLots.splice(index, 1)[0]! });
-      return index < 0;
-    });
-    return matches;
+export function comparePurchases(account: Account, fileRows: readonly PurchaseRow[]) {
+  const purchases = new Map<string, Lot[]>();
+  for (const name of new Set(fileRows.map(({ lot }) => lot.sku))) {
+    const { lots = [], removedLots = [] } = account.findSku(name) ?? {};
+    purchases.set(name, [...lots.filter((lot) => !isClaim(lot)), ...removedLots]);
   }
 
-  const duplicates = [
-    ...takeMatches((row, recordedLot) => isSamePurchase(row, recordedLot) && row.lot.day === recordedLot.day),
-    ...takeMatches(
-      (row, recordedLot) =>
-        isSamePurchase(row, recordedLot) && Boolean(row.lot.isDayGuessed || recordedLot.isDayGuessed),
-    ),
-  ];
-  const corrections = takeMatches(
+  const sameDay = takeMatches(
+    fileRows,
+    purchases,
+    (row, recordedLot) => isSamePurchase(row, recordedLot) && row.lot.day === recordedLot.day,
+  );
+  const withoutDay = takeMatches(
+    sameDay.otherRows,
+    purchases,
+    (row, recordedLot) =>
+      isSamePurchase(row, recordedLot) && Boolean(row.lot.isDayGuessed || recordedLot.isDayGuessed),
+  );
+  const corrected = takeMatches(
+    withoutDay.otherRows,
+    purchases,
     ({ lot }, recordedLot) =>
       !isDeleted(recordedLot) && lot.day === recordedLot.day && lot.units === recordedLot.units,
-  ).map(({ row, recorded }) => ({ listed: correctCost(row, recorded), recorded }));
-  const added = rows.map(({ lot }) => lot);
-  const similar = takeMatches(({ lot }, recordedLot) => {
+  );
+  const similar = takeMatches(corrected.otherRows, purchases, ({ lot }, recordedLot) => {
     const isNear = lot.units === recordedLot.units && Math.abs(lot.day - recordedLot.day) < MONTH_DAYS;
     return !isDeleted(recordedLot) && (lot.day === recordedLot.day || isNear);
-  }).map(({ row, recorded }) => ({ listed: row.lot, recorded }));
-  return { duplicates, corrections, added, similar };
+  });
+  return {
+    duplicates: [...sameDay.matches, ...withoutDay.matches],
+    corrections: corrected.matches.map(({ row, recorded }) => ({
+      listed: correctCost(row, recorded),
+      recorded,
+    })),
+    added: corrected.otherRows.map(({ lot }) => lot),
+    similar: similar.matches.map(({ row, recorded }) => ({ listed: row.lot, recorded })),
+  };
 }

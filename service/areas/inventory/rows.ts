@@ -29,6 +29,58 @@ const UNKNOWN_FIGURES = {
   reorder_qty: null,
 } as const;
 
+interface Restock {
+  isAtAmazon: boolean;
+  plan: RestockPlanSettings;
+  ownSettings: SkuSettings;
+}
+
+/** Calculates how long the stock lasts, and how many units to reorder. */
+function calculateRestock(account: Account, sku: Sku, { isAtAmazon, plan, ownSettings }: Restock) {
+  const { perDay: pace } = account.getSalesPace(sku);
+  const calculateDays = (units: number) => pace && roundTo(units / pace, 1);
+  const leadDays = ownSettings.lead_days ?? plan.lead_days;
+  const targetDays = ownSettings.target_days ?? plan.target_days;
+  const alertDays = ownSettings.alert_days ?? plan.alert_days;
+  const daysLeft = calculateDays(sku.available);
+  const dailyRate = pace && roundTo(pace, 3);
+  // Include inbound units. Otherwise, the first sale after a reorder would suggest another one.
+  const expectedUnits = sku.available + (isAtAmazon ? sku.inbound : 0);
+  const daysCovered = calculateDays(expectedUnits);
+  const reorderUnits = dailyRate && calculateUnits(dailyRate, leadDays + targetDays) - expectedUnits;
+
+  function getStatus(): StockStatus {
+    if (daysLeft === null) return "no_sales";
+    if (sku.available <= 0) return "out_of_stock";
+    if (sku.available <= plan.low_stock_units || daysLeft <= alertDays) return "low";
+    const isAged = isAtAmazon && account.getStockAges(sku).some(({ days }) => days > AGED_AFTER_DAYS);
+    return isAged || daysLeft > plan.overstock_days ? "overstock" : "healthy";
+  }
+
+  return {
+    daily_rate: dailyRate,
+    status: getStatus(),
+    days_left: daysLeft,
+    reorder_now: daysCovered !== null && daysCovered <= leadDays + alertDays && Number(reorderUnits) > 0,
+    reorder_qty: reorderUnits,
+    lead_days: leadDays,
+    target_days: targetDays,
+    alert_days: alertDays,
+  };
+}
+
+/** Returns the listing's price, or the latest order's if there is no listing. Prices abroad are in another currency. */
+function getPrice(sku: Sku, lastPrice: Cents | null, { isForeign }: { isForeign: boolean }) {
+  if (isForeign) return { price: null, source: null };
+  if (isListed(sku)) return { price: sku.offer.price, source: "listing" as const };
+  return { price: lastPrice, source: lastPrice === null ? null : ("last_order" as const) };
+}
+
+function getStockSource({ isUnlisted, isAtAmazon }: Record<"isUnlisted" | "isAtAmazon", boolean>) {
+  if (isUnlisted) return "cost_lots";
+  return isAtAmazon ? "fba_inventory" : "listings_report";
+}
+
 export function buildInventoryRow(
   account: Account,
   accountSku: Sku,
@@ -39,21 +91,11 @@ export function buildInventoryRow(
   const isUnlisted = accountSku.offer === null && account.getStock(accountSku).totalUnits === 0;
   const sku = isUnlisted ? applyPurchasedUnits(account, accountSku) : accountSku;
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
-  const inbound = isAtAmazon ? sku.inbound : null;
   const { totalUnits, value, estimatedUnits, lot } = account.getStock(sku);
-  const { perDay: pace, lastPrice, feesPerUnit, ...unitsSold } = account.getSalesPace(sku);
+  const { lastPrice, feesPerUnit, ...unitsSold } = account.getSalesPace(sku);
   const isRemoved = sku.offer !== null && !isListed(sku);
-  const calculateDays = (units: number) => pace && roundTo(units / pace, 1);
-  const daysLeft = calculateDays(sku.available);
-  const dailyRate = pace && roundTo(pace, 3);
-  const leadDays = ownSettings.lead_days ?? plan.lead_days;
-  const targetDays = ownSettings.target_days ?? plan.target_days;
-  const alertDays = ownSettings.alert_days ?? plan.alert_days;
-  // Include inbound units. Otherwise, the first sale after a reorder would suggest another one.
-  const expectedUnits = sku.available + (inbound ?? 0);
-  const daysCovered = calculateDays(expectedUnits);
-  const reorderUnits = dailyRate && calculateUnits(dailyRate, leadDays + targetDays) - expectedUnits;
-  const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;
+  const restock = calculateRestock(account, sku, { isAtAmazon, plan, ownSettings });
+  const { price, source: priceSource } = getPrice(sku, lastPrice, { isForeign });
   const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
   const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
 
@@ -61,14 +103,6 @@ export function buildInventoryRow(
     if (!sku.offer) return null;
     if (isRemoved) return "Inactive";
     return isSuppressed ? "Suppressed" : "Active";
-  }
-
-  function getStatus(): StockStatus {
-    if (daysLeft === null) return "no_sales";
-    if (sku.available <= 0) return "out_of_stock";
-    if (sku.available <= plan.low_stock_units || daysLeft <= alertDays) return "low";
-    const isAged = isAtAmazon && account.getStockAges(sku).some(({ days }) => days > AGED_AFTER_DAYS);
-    return isAged || daysLeft > plan.overstock_days ? "overstock" : "healthy";
   }
 
   return {
@@ -84,33 +118,27 @@ export function buildInventoryRow(
     title: sku.title,
     image: sku.product?.image ?? null,
     channel: isUnlisted ? "UNLISTED" : sku.channel,
-    stock_source: isUnlisted ? "cost_lots" : isAtAmazon ? "fba_inventory" : "listings_report",
+    stock_source: getStockSource({ isUnlisted, isAtAmazon }),
     listing_status: getListingStatus(),
     is_bundle: isBundle,
     hidden: ownSettings.hidden ?? false,
     available: sku.available,
-    inbound,
+    inbound: isAtAmazon ? sku.inbound : null,
     reserved: isAtAmazon ? sku.reserved : null,
     unfulfillable: isAtAmazon ? sku.unsellable : null,
     units_3d: unitsSold.units3,
     units_7d: unitsSold.units7,
     units_30d: unitsSold.units30,
     units_90d: unitsSold.units90,
-    daily_rate: dailyRate,
-    status: getStatus(),
-    days_left: daysLeft,
-    reorder_now: daysCovered !== null && daysCovered <= leadDays + alertDays && Number(reorderUnits) > 0,
-    reorder_qty: reorderUnits,
-    lead_days: leadDays,
-    target_days: targetDays,
-    alert_days: alertDays,
+    ...restock,
     price: centsToAmount(price),
-    price_source: price === null ? null : isListed(sku) ? "listing" : "last_order",
+    price_source: priceSource,
     fees_per_unit: isForeign ? null : centsToAmount(feesPerUnit),
     landed_unit_cost: centsToAmount(lot?.landed ?? null),
     profit_per_unit: centsToAmount(profit),
     roi_pct: getPercent(profit, lot?.landed ?? null),
-    profit_per_day: profit === null || dailyRate === null ? null : centsToAmount(profit * dailyRate),
+    profit_per_day:
+      profit === null || restock.daily_rate === null ? null : centsToAmount(profit * restock.daily_rate),
     value_at_cost: centsToAmount(value),
     value_estimated_units: estimatedUnits,
     expected_sales_value: price === null ? null : centsToAmount(price * totalUnits),

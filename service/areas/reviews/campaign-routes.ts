@@ -13,7 +13,7 @@ import { countByState } from "./requests.ts";
 import {
   type Campaign,
   canSchedule,
-  getReviews,
+  catchUpReviews,
   isSending,
   type Reviews,
   scheduleRequests,
@@ -45,7 +45,7 @@ function toCampaignResponse(
 const createChangeHandler =
   (change: (campaign: Campaign, reviews: Reviews, context: Context) => void) =>
   (context: Context & { params: { id: string } }) => {
-    const reviews = getReviews(context.workspace);
+    const reviews = catchUpReviews(context.workspace);
     const campaign = requireFound(
       reviews.campaigns.find(({ id }) => id === context.params.id),
       "This campaign no longer exists.",
@@ -63,7 +63,7 @@ function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Contex
 
 function previewCampaign({ workspace, parseBody, now }: Context): ReviewCampaignPreview {
   const rules = createCampaignRules(parseBody(campaignSchema));
-  const { requests, blocks } = getReviews(workspace);
+  const { requests, blocks } = catchUpReviews(workspace);
   const consideredOrders = getStoredOrders(workspace).filter(
     ({ at }) => getReviewWindow(at, now).status !== "closed",
   );
@@ -88,7 +88,7 @@ function previewCampaign({ workspace, parseBody, now }: Context): ReviewCampaign
 
 export const campaignRoutes = [
   get("/reviews/campaigns", "reviews.see", ({ workspace }) => {
-    const reviews = getReviews(workspace);
+    const reviews = catchUpReviews(workspace);
     return reviews.campaigns.map((campaign) => toCampaignResponse(workspace, reviews, campaign));
   }),
   post("/reviews/campaigns/preview", { permission, audit: false }, previewCampaign),
@@ -97,7 +97,7 @@ export const campaignRoutes = [
     { permission, requirements: ["amazon"], audit: "review_campaign.create" },
     (context) => {
       const { active, ...settings } = context.parseBody(campaignSchema.extend({ active: z.boolean() }));
-      const reviews = getReviews(context.workspace);
+      const reviews = catchUpReviews(context.workspace);
       const campaign: Campaign = { id: randomUUID(), settings, onSince: null, pausedAt: null, ranAt: null };
       if (active) turnOn(campaign, reviews, context);
       reviews.campaigns.push(campaign);

@@ -12,6 +12,7 @@ import { getOffsetPage, offsetQuery, searchItems } from "#service/kernel/lists.t
 import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { getAmazonOutcome } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
 import type { Order } from "#service/shop/orders.ts";
 import { getOrderProducts, getReviewWindow, getStoredOrders } from "./orders.ts";
@@ -24,7 +25,7 @@ import {
   wasReceived,
   wasSubmitted,
 } from "./requests.ts";
-import { applyBlock, getReviews, type Reviews, stopForMissingRole } from "./reviews.ts";
+import { applyBlock, catchUpReviews, type Reviews, stopForMissingRole } from "./reviews.ts";
 
 const listQuerySchema = offsetQuery.extend({
   q: z.string().default(""),
@@ -94,7 +95,7 @@ const STATE_BY_OUTCOME = {
 
 function sendRequest(context: OrderContext): ReviewActionResult {
   const { workspace, now } = context;
-  const reviews = getReviews(workspace);
+  const reviews = catchUpReviews(workspace);
   const order = requireOrder(context);
   const blockingReason = findObstacle(reviews, order, now);
   if (blockingReason) rejectRequest(409, `${blockingReason}.`);
@@ -133,87 +134,119 @@ function sendRequest(context: OrderContext): ReviewActionResult {
   };
 }
 
+/** Finds out whether Amazon received a request that got no response. */
+function recheckOutcome(workspace: Workspace, request: StoredRequest) {
+  if (getAmazonOutcome(workspace) !== "accepted")
+    return { state: "unknown", reason: "Amazon didn't answer. Re-check it later." };
+  if (wasReceived(request))
+    return { state: "sent", reason: "Amazon no longer offers this request, so it did receive it." };
+  return {
+    state: "failed",
+    reason: "Amazon still offers this request, so it never received it. You can try again.",
+  };
+}
+
 function recheckRequest(context: OrderContext): ReviewActionResult {
   const { workspace, now, params } = context;
-  const reviews = getReviews(workspace);
+  const reviews = catchUpReviews(workspace);
   const request = requireFound(reviews.requests.get(params.id), "This order has no request.");
   if (request.state !== "unknown") rejectRequest(409, "The outcome of this request is already known.");
 
-  let [outcome, reason] = ["its outcome is still unknown", "Amazon didn't answer. Re-check it later."];
   request.at = now;
-  if (getAmazonOutcome(workspace) === "accepted") {
-    [outcome, reason] = wasReceived(request)
-      ? ["sent", "Amazon no longer offers this request, so it did receive it."]
-      : ["failed", "Amazon still offers this request, so it never received it. You can try again."];
-    Object.assign(request, { state: outcome, reason });
+  const { state, reason } = recheckOutcome(workspace, request);
+  if (state !== "unknown") {
+    Object.assign(request, { state, reason });
     applyBlock(reviews, request.id);
   }
+  const outcome = state === "unknown" ? "its outcome is still unknown" : state;
   // Name the order, because its row may no longer be in the filtered list.
   const message = `Order ${request.id}: ${outcome}. ${reason}`;
   return { request: toRequestResponse(reviews, request, requireOrder(context), now), message };
 }
 
+function listOrders({ workspace, parseQuery, now }: Context): ReviewOrderList {
+  const filters = parseQuery(listQuerySchema.extend({ eligible_only: flag }));
+  const reviews = catchUpReviews(workspace);
+  const syncedAt = getOrdersSyncedAt(workspace);
+  const pendingOrders = syncedAt ? getAccount(workspace).getPendingOrders(Date.parse(syncedAt)) : [];
+  const isWindowOpen = ({ at }: Order) => getReviewWindow(at, now).status.endsWith("_open");
+  const orders = filterOrders([...pendingOrders, ...getStoredOrders(workspace)], filters).filter(
+    (order) => !filters.eligible_only || isWindowOpen(order),
+  );
+  const { items, total } = getOffsetPage(orders, filters);
+  return {
+    total,
+    as_of: syncedAt,
+    items: items.map((order) => toOrderRow(reviews, order, now, pendingOrders.includes(order))),
+  };
+}
+
+function toOrderRow(
+  reviews: Reviews,
+  order: Order,
+  now: number,
+  isPending: boolean,
+): ReviewOrderList["items"][number] {
+  const blockingReason = findObstacle(reviews, order, now);
+  const shippingStatus = isPending ? "Pending" : "Shipped";
+  return {
+    amazon_order_id: order.id,
+    purchase_date: toIsoString(order.at),
+    ...getOrderProducts(order),
+    units: order.units,
+    status: order.cancelled ? "Canceled" : shippingStatus,
+    fulfillment_channel: order.channel === "FBA" ? "AFN" : "MFN",
+    refunded: order.refunded,
+    promoted: order.promoted,
+    window: getReviewWindow(order.at, now),
+    request_state: reviews.requests.get(order.id)?.state ?? null,
+    can_request: blockingReason === null,
+    cannot_request_reason: blockingReason,
+  };
+}
+
+interface RequestWithOrder {
+  order: Order;
+  request: StoredRequest;
+}
+
+function listRequests({ workspace, parseQuery, now }: Context): ReviewRequestList {
+  const filters = parseQuery(
+    listQuerySchema.extend({ state: z.string().optional(), campaign_id: z.string().optional() }),
+  );
+  const reviews = catchUpReviews(workspace);
+  const entries: RequestWithOrder[] = [];
+  for (const order of filterOrders(getStoredOrders(workspace), filters)) {
+    const request = reviews.requests.get(order.id);
+    if (!request) continue;
+    if (!filters.campaign_id || request.campaign === filters.campaign_id) entries.push({ order, request });
+  }
+  const listedEntries = filters.state
+    ? entries.filter(({ request }) => request.state === filters.state)
+    : moveProblemsToTop(entries);
+  const { items, total } = getOffsetPage(listedEntries, filters);
+  return {
+    items: items.map(({ order, request }) => toRequestResponse(reviews, request, order, now)),
+    total,
+    counts: countByState(entries.map(({ request }) => request)),
+  };
+}
+
+function moveProblemsToTop(entries: readonly RequestWithOrder[]): RequestWithOrder[] {
+  const needsAttention = ({ request }: RequestWithOrder) =>
+    request.state === "unknown" || request.state === "failed";
+  return [...entries.filter(needsAttention), ...entries.filter((entry) => !needsAttention(entry))];
+}
+
 const SEND_ROUTE_OPTIONS = { permission: "reviews.request", requirements: ["real", "amazon"] } as const;
 
 export const requestRoutes = [
-  get("/reviews/orders", "reviews.see", ({ workspace, parseQuery, now }): ReviewOrderList => {
-    const filters = parseQuery(listQuerySchema.extend({ eligible_only: flag }));
-    const reviews = getReviews(workspace);
-    const isWindowOpen = ({ at }: Order) => getReviewWindow(at, now).status.endsWith("_open");
-    const syncedAt = getOrdersSyncedAt(workspace);
-    const pendingOrders = syncedAt ? getAccount(workspace).getPendingOrders(Date.parse(syncedAt)) : [];
-    const orders = filterOrders([...pendingOrders, ...getStoredOrders(workspace)], filters).filter(
-      (order) => !filters.eligible_only || isWindowOpen(order),
-    );
-    const { items, total } = getOffsetPage(orders, filters);
-    return {
-      total,
-      as_of: syncedAt,
-      items: items.map((order) => ({
-        amazon_order_id: order.id,
-        purchase_date: toIsoString(order.at),
-        ...getOrderProducts(order),
-        units: order.units,
-        status: order.cancelled ? "Canceled" : pendingOrders.includes(order) ? "Pending" : "Shipped",
-        fulfillment_channel: order.channel === "FBA" ? "AFN" : "MFN",
-        refunded: order.refunded,
-        promoted: order.promoted,
-        window: getReviewWindow(order.at, now),
-        request_state: reviews.requests.get(order.id)?.state ?? null,
-        can_request: findObstacle(reviews, order, now) === null,
-        cannot_request_reason: findObstacle(reviews, order, now),
-      })),
-    };
-  }),
-  get("/reviews/requests", "reviews.see", ({ workspace, parseQuery, now }): ReviewRequestList => {
-    const filters = parseQuery(
-      listQuerySchema.extend({ state: z.string().optional(), campaign_id: z.string().optional() }),
-    );
-    const reviews = getReviews(workspace);
-    const entries = filterOrders(getStoredOrders(workspace), filters).flatMap((order) => {
-      const request = reviews.requests.get(order.id);
-      return request && (!filters.campaign_id || request.campaign === filters.campaign_id)
-        ? [{ order, request }]
-        : [];
-    });
-    const needsAttention = ({ request }: (typeof entries)[number]) =>
-      request.state === "unknown" || request.state === "failed";
-    const { items, total } = getOffsetPage(
-      filters.state
-        ? entries.filter(({ request }) => request.state === filters.state)
-        : [...entries.filter(needsAttention), ...entries.filter((it) => !needsAttention(it))],
-      filters,
-    );
-    return {
-      items: items.map(({ order, request }) => toRequestResponse(reviews, request, order, now)),
-      total,
-      counts: countByState(entries.map(({ request }) => request)),
-    };
-  }),
+  get("/reviews/orders", "reviews.see", listOrders),
+  get("/reviews/requests", "reviews.see", listRequests),
   post("/reviews/orders/:id/request", { ...SEND_ROUTE_OPTIONS, audit: "review.request" }, sendRequest),
   post("/reviews/requests/:id/retry", { ...SEND_ROUTE_OPTIONS, audit: "review.retry" }, (context) => {
     const request = requireFound(
-      getReviews(context.workspace).requests.get(context.params.id),
+      catchUpReviews(context.workspace).requests.get(context.params.id),
       "This order has no request.",
     );
     if (request.state !== "failed") rejectRequest(409, "Only a failed request can be tried again.");

@@ -10,7 +10,7 @@ import type {
 } from "#core/api/records/reviews.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
-import { getReviews } from "./reviews.ts";
+import { catchUpReviews } from "./reviews.ts";
 
 const { fetchBody, sendRequest, control, getWorkspace } = testService();
 
@@ -107,7 +107,7 @@ test("a failed request for a refunded order can only be retried if the campaign 
     reason: "You can try again.",
     code: null,
   } as const;
-  getReviews(getWorkspace()).requests.set(id, failedRequest);
+  catchUpReviews(getWorkspace()).requests.set(id, failedRequest);
   expect((await fetchRequests(`q=${id}`)).items).toMatchObject([
     { retry_allowed: false, reason: "The order was refunded." },
   ]);

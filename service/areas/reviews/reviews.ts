@@ -32,6 +32,8 @@ export interface Campaign {
   stoppedFor?: string;
 }
 
+type SendingCampaign = Campaign & { onSince: number };
+
 export interface Reviews {
   campaigns: Campaign[];
   /** Requests and blocks are both stored by order id. */
@@ -43,9 +45,16 @@ export interface Reviews {
 
 const getStoredReviews = defineState("reviews.all", createSampleReviews);
 
-/** Returns a workspace's campaigns and requests, after running everything that is due. */
-export function getReviews(workspace: Workspace): Reviews {
+/** Sends all requests that are due. Then returns the workspace's campaigns and requests. */
+export function catchUpReviews(workspace: Workspace): Reviews {
   const reviews = getStoredReviews(workspace);
+  sendDueRequests(workspace, reviews);
+  finishSentRequests(workspace, reviews);
+  return reviews;
+}
+
+/** Runs the campaigns that are due. */
+function sendDueRequests(workspace: Workspace, reviews: Reviews): void {
   const now = workspace.clock.now();
   const latestRunTime = Math.floor(now / RUN_INTERVAL) * RUN_INTERVAL;
   for (const campaign of reviews.campaigns) {
@@ -56,28 +65,29 @@ export function getReviews(workspace: Workspace): Reviews {
         setOutcome(request, "sending", Math.ceil(request.at / RUN_INTERVAL) * RUN_INTERVAL);
     campaign.ranAt = latestRunTime;
   }
-  const finishedIds = new Set<string>();
-  for (const { id, state, at } of reviews.requests.values())
-    if (state === "sending" && at + MINUTE <= now) finishedIds.add(id);
-  if (finishedIds.size > 0) {
-    const orders = new Map<string, Order>();
-    for (const order of getStoredOrders(workspace))
-      if (finishedIds.has(order.id)) orders.set(order.id, order);
-    for (const id of finishedIds) {
-      const request = reviews.requests.get(id)!;
-      setOutcome(request, simulateOutcome(orders.get(id), request.at), request.at);
-    }
-  }
-  return reviews;
+}
+
+/** Amazon answers each request after a minute. */
+function finishSentRequests(workspace: Workspace, { requests }: Reviews): void {
+  const now = workspace.clock.now();
+  const answeredRequests = [...requests.values()].filter(
+    ({ state, at }) => state === "sending" && at + MINUTE <= now,
+  );
+  if (answeredRequests.length === 0) return;
+  const answeredIds = new Set(answeredRequests.map(({ id }) => id));
+  const orders = getStoredOrders(workspace).filter(({ id }) => answeredIds.has(id));
+  const ordersById = new Map(orders.map((order) => [order.id, order]));
+  for (const request of answeredRequests)
+    setOutcome(request, simulateOutcome(ordersById.get(request.id), request.at), request.at);
 }
 
 /**
  * Requests are sent at their due time, even if nobody opens the page. This daily run catches up on everything that was
  * due that day.
  */
-defineRoutine("reviews.send", { every: DAY, maxMissedRuns: 400 }, getReviews);
+defineRoutine("reviews.send", { every: DAY, maxMissedRuns: 400 }, catchUpReviews);
 
-export const isSending = (campaign: Campaign): campaign is Campaign & { onSince: number } =>
+export const isSending = (campaign: Campaign): campaign is SendingCampaign =>
   campaign.onSince !== null && campaign.stoppedFor === undefined;
 
 const getScheduledRequests = ({ requests }: Reviews, { id }: Campaign) =>
@@ -96,41 +106,50 @@ export const canSchedule = (request: StoredRequest | undefined) =>
  */
 export function scheduleRequests(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
   if (!isSending(campaign)) return;
-  const { id, onSince: activeSince, ranAt, settings } = campaign;
-  const rules = createCampaignRules(settings);
+  const rules = createCampaignRules(campaign.settings);
   const now = workspace.clock.now();
-  // Requests that are already due are sent by the campaign's next run.
-  const earliestTime = Math.max(activeSince, ranAt === null ? 0 : ranAt + RUN_INTERVAL);
   const plannedIds = new Set(getScheduledRequests(reviews, campaign).map((request) => request.id));
   for (const id of plannedIds) reviews.requests.delete(id);
   for (const order of getStoredOrders(workspace)) {
     if (!rules.covers(order)) continue;
     const existingRequest = reviews.requests.get(order.id);
     if (!canSchedule(existingRequest)) continue;
-    let skipReason = rules.getSkipReason(order, activeSince);
+    let skipReason = rules.getSkipReason(order, campaign.onSince);
     // If the send day was moved to an earlier day, requests that are now overdue are sent immediately.
     if (skipReason === "send_day_passed" && plannedIds.has(order.id)) skipReason = null;
     if (skipReason === "window_closed" || (skipReason && existingRequest)) continue;
-    const request = { id: order.id, campaign: id, code: null };
-    const firstDueTime = Math.max(rules.getDueTime(order), activeSince);
-    let dueTime = firstDueTime;
-    while (!skipReason && dueTime <= now && isTooEarly(order, dueTime)) dueTime += RECHECK_INTERVAL;
-    if (skipReason)
-      reviews.requests.set(order.id, {
-        ...request,
-        state: "skipped",
-        at: Math.min(dueTime, now),
-        reason: SKIP_REASONS[skipReason],
-      });
-    else
-      reviews.requests.set(order.id, {
-        ...request,
-        state: "scheduled",
-        at: Math.max(dueTime, earliestTime),
-        reason: dueTime > firstDueTime ? NOT_YET_OFFERED_REASON : null,
-      });
+    const dueTime = Math.max(rules.getDueTime(order), campaign.onSince);
+    reviews.requests.set(order.id, createRequest(order, campaign, dueTime, skipReason, now));
     applyBlock(reviews, order.id);
   }
+}
+
+function createRequest(
+  order: Order,
+  { id, onSince, ranAt }: SendingCampaign,
+  firstDueTime: number,
+  skipReason: keyof typeof SKIP_REASONS | null,
+  now: number,
+): StoredRequest {
+  const request = { id: order.id, campaign: id, code: null };
+  if (skipReason)
+    return {
+      ...request,
+      state: "skipped",
+      at: Math.min(firstDueTime, now),
+      reason: SKIP_REASONS[skipReason],
+    };
+
+  let dueTime = firstDueTime;
+  while (dueTime <= now && isTooEarly(order, dueTime)) dueTime += RECHECK_INTERVAL;
+  // Requests that are already due are sent by the campaign's next run.
+  const earliestTime = Math.max(onSince, ranAt === null ? 0 : ranAt + RUN_INTERVAL);
+  return {
+    ...request,
+    state: "scheduled",
+    at: Math.max(dueTime, earliestTime),
+    reason: dueTime > firstDueTime ? NOT_YET_OFFERED_REASON : null,
+  };
 }
 
 export function applyBlock({ requests, blocks }: Reviews, orderId: string): void {
@@ -204,7 +223,10 @@ function createSampleReviews(workspace: Workspace): Reviews {
   ): Campaign => ({
     id: createUuid(`campaign ${workspace.id} ${name}`),
     settings: { ...settings, name, ...changes },
-    ...{ onSince: null, pausedAt: null, ranAt: null, ...state },
+    onSince: null,
+    pausedAt: null,
+    ranAt: null,
+    ...state,
   });
   reviews.campaigns = [
     createCampaign(settings.name, {}, { onSince: now - WINDOW_DAYS.stored * DAY }),

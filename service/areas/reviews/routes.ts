@@ -11,7 +11,7 @@ import { CAMPAIGN_OPTIONS } from "./campaign-rules.ts";
 import { getStoredOrders } from "./orders.ts";
 import { requestRoutes } from "./request-routes.ts";
 import { countByState, wasSubmitted } from "./requests.ts";
-import { applyBlock, getReviews, isSending } from "./reviews.ts";
+import { applyBlock, catchUpReviews, isSending } from "./reviews.ts";
 
 const newBlocksSchema = z.object({
   order_ids: z.array(z.string().regex(/^\d{3}-\d{7}-\d{7}$/, "Not an order id")).min(1),
@@ -23,7 +23,7 @@ export const reviewRoutes = [
   ...requestRoutes,
   get("/reviews/overview", "reviews.see", (context): ReviewOverview => {
     const { workspace } = context;
-    const { campaigns, requests, roleRefusal } = getReviews(workspace);
+    const { campaigns, requests, roleRefusal } = catchUpReviews(workspace);
     return {
       can_manage: hasPermission(context, "reviews.campaigns"),
       connected: hasAmazon(workspace),
@@ -36,7 +36,7 @@ export const reviewRoutes = [
     };
   }),
   get("/reviews/blocklist", "reviews.see", ({ workspace }): ReviewBlock[] => {
-    const { blocks, requests } = getReviews(workspace);
+    const { blocks, requests } = catchUpReviews(workspace);
     return [...blocks]
       .sort(([, a], [, b]) => b.at - a.at)
       .map(([orderId, { id, note, at }]) => ({
@@ -52,7 +52,7 @@ export const reviewRoutes = [
     { permission: "reviews.campaigns", audit: "review_block.create" },
     ({ workspace, parseBody, now }): ReviewBlockResult => {
       const { order_ids, note } = parseBody(newBlocksSchema);
-      const reviews = getReviews(workspace);
+      const reviews = catchUpReviews(workspace);
       const orderIds = [...new Set(order_ids)];
       const addedIds = orderIds.filter((id) => !reviews.blocks.has(id));
       for (const orderId of addedIds) {
@@ -70,7 +70,7 @@ export const reviewRoutes = [
     "/reviews/blocklist/:id",
     { permission: "reviews.campaigns", audit: "review_block.delete" },
     ({ workspace, params, addAuditDetails, now }) => {
-      const { blocks, requests } = getReviews(workspace);
+      const { blocks, requests } = catchUpReviews(workspace);
       const [orderId] = requireFound(
         [...blocks].find(([, { id }]) => id === params.id),
         "This order is no longer blocked.",
