@@ -65,7 +65,7 @@ export const sameBoxList = (a: Boxes, b: Boxes): boolean =>
   a.length === b.length && a.every((box, index) => sameBox(box, b[index]!));
 
 export interface BoxGroup {
-  /** The index of the first box in the run. */
+  /** The index of the first box in the group. */
   start: number;
   keys: string[];
 }

@@ -1,16 +1,36 @@
 import type { BoxData } from "#core/api/records/shipments.ts";
-import {
-  type Boxes,
-  boxesFromServer,
-  getSkuUnits,
-  type ShipmentBox,
-  sameBoxList,
-  serializeBox,
-} from "../box.ts";
+import { type Boxes, boxesFromServer, getSkuUnits, type ShipmentBox, sameBox, sameBoxList } from "../box.ts";
 
 /** Whether `box` could be a later version of `previous`: products may have been added, but none changed or removed. */
 export const includesContentsOf = (box: ShipmentBox, previous: ShipmentBox) =>
   Object.keys(previous.contents).every((sku) => getSkuUnits(box, sku) === getSkuUnits(previous, sku));
+
+function getChangeCost(knownBox: ShipmentBox, box: ShipmentBox): number {
+  if (sameBox(knownBox, box)) return 0;
+  return includesContentsOf(box, knownBox) ? 1 : 2;
+}
+
+/**
+ * Returns a table in which `costs[knownIndex][index]` is the cost of turning the known boxes from `knownIndex` on into
+ * the boxes from `index` on.
+ */
+function calculateCosts(knownBoxes: Boxes, boxes: Boxes): number[][] {
+  // Users usually add boxes by copying the one above.
+  const addCosts = boxes.map((box, index) => (index > 0 && sameBox(box, boxes[index - 1]!) ? 1 : 2));
+  const costs = [boxes.map((_, index) => boxes.length - index).concat(0)];
+  for (let knownIndex = knownBoxes.length - 1; knownIndex >= 0; knownIndex--) {
+    const nextRow = costs[0]!;
+    const row = nextRow.map(() => knownBoxes.length - knownIndex);
+    for (let index = boxes.length - 1; index >= 0; index--) {
+      const costIfChanged = nextRow[index + 1]! + getChangeCost(knownBoxes[knownIndex]!, boxes[index]!);
+      const costIfRemoved = nextRow[index]! + 1;
+      const costIfAdded = row[index + 1]! + addCosts[index]!;
+      row[index] = Math.min(costIfChanged, costIfRemoved, costIfAdded);
+    }
+    costs.unshift(row);
+  }
+  return costs;
+}
 
 /**
  * Gives the service's boxes the keys of the matching boxes in `knownBoxes`. It looks for the match with the fewest
@@ -23,31 +43,23 @@ export function assignBoxKeys(knownBoxes: Boxes, serverBoxes: readonly BoxData[]
   if (sameBoxList(knownBoxes, boxes))
     return boxes.map((box, index) => ({ ...box, key: knownBoxes[index]!.key }));
 
-  const [previous, current] = [knownBoxes.map(serializeBox), boxes.map(serializeBox)];
-  const addCosts = current.map((text, at) => (text === current[at - 1] ? 1 : 2));
-  const getChangeCost = (from: number, at: number) =>
-    previous[from] === current[at] ? 0 : includesContentsOf(boxes[at]!, knownBoxes[from]!) ? 1 : 2;
-
-  /** `costs[from][at]` is the cost of turning `previous.slice(from)` into `current.slice(at)`. */
-  const costs = [current.map((_, at) => current.length - at).concat(0)];
-  for (let from = previous.length - 1; from >= 0; from--) {
-    const nextRow = costs[0]!;
-    const row = nextRow.map(() => previous.length - from);
-    for (let at = current.length - 1; at >= 0; at--)
-      row[at] = Math.min(
-        nextRow[at + 1]! + getChangeCost(from, at),
-        nextRow[at]! + 1,
-        row[at + 1]! + addCosts[at]!,
-      );
-    costs.unshift(row);
+  const costs = calculateCosts(knownBoxes, boxes);
+  const boxesWithKeys: ShipmentBox[] = [];
+  let knownIndex = 0;
+  while (boxesWithKeys.length < boxes.length) {
+    const index = boxesWithKeys.length;
+    const box = boxes[index]!;
+    const knownBox = knownBoxes[knownIndex];
+    const cost = costs[knownIndex]![index]!;
+    if (knownBox && cost === costs[knownIndex + 1]![index + 1]! + getChangeCost(knownBox, box)) {
+      boxesWithKeys.push({ ...box, key: knownBox.key });
+      knownIndex++;
+    } else if (knownBox && cost === costs[knownIndex + 1]![index]! + 1) {
+      // The known box was removed.
+      knownIndex++;
+    } else {
+      boxesWithKeys.push(box);
+    }
   }
-
-  let from = 0;
-  return boxes.map((box, at) => {
-    const getCost = () => costs[from]![at]!;
-    const isMatch = () =>
-      from < knownBoxes.length && getCost() === costs[from + 1]![at + 1]! + getChangeCost(from, at);
-    while (from < knownBoxes.length && !isMatch() && getCost() === costs[from + 1]![at]! + 1) from++;
-    return isMatch() ? { ...box, key: knownBoxes[from++]!.key } : box;
-  });
+  return boxesWithKeys;
 }

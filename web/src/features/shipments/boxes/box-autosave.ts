@@ -34,8 +34,8 @@ export interface BoxSave {
 }
 
 /**
- * Boxes that may not have reached the service. If a save got no response, it's in `unconfirmedSave` and has to be
- * resent first.
+ * Boxes that may not have reached the service. If a save got no response, it's in `sent` and has to be resent
+ * first.
  */
 export interface UnsentBoxes {
   boxes: BoxData[];

@@ -29,16 +29,30 @@ function mergeBox(baseBox: ShipmentBox, localBox: ShipmentBox, serverBox: Shipme
 }
 
 /**
+ * Returns a box with both people's changes. Returns undefined if one of them removed it, and null if the changes
+ * conflict.
+ */
+function resolveBox(
+  baseBox: ShipmentBox,
+  localBox: ShipmentBox | undefined,
+  serverBox: ShipmentBox | undefined,
+): ShipmentBox | null | undefined {
+  if (serverBox && sameBox(serverBox, baseBox)) return localBox;
+  const storedBox = localBox && toStoredBoxes([localBox])[0];
+  if (storedBox && sameBox(storedBox, baseBox)) return serverBox;
+  return serverBox && storedBox ? mergeBox(baseBox, storedBox, serverBox) : null;
+}
+
+/**
  * Merges two people's changes to the boxes in `base`: `localBoxes` from this screen and `serverBoxes` from the service.
  * Returns null if they conflict.
  */
 export function mergeBoxes(base: Boxes, localBoxes: Boxes, serverBoxes: Boxes): Boxes | null {
-  const [baseByKey, localByKey, serverByKey] = [mapByKey(base), mapByKey(localBoxes), mapByKey(serverBoxes)];
-  const storedByKey = mapByKey(toStoredBoxes(localBoxes));
-  const [addedLocally, addedOnServer] = [
-    groupAddedBoxes(localBoxes, baseByKey),
-    groupAddedBoxes(serverBoxes, baseByKey),
-  ];
+  const baseByKey = mapByKey(base);
+  const localByKey = mapByKey(localBoxes);
+  const serverByKey = mapByKey(serverBoxes);
+  const addedLocally = groupAddedBoxes(localBoxes, baseByKey);
+  const addedOnServer = groupAddedBoxes(serverBoxes, baseByKey);
   const getAddedAfter = (key: string) => [
     ...(addedOnServer.get(key) ?? []),
     ...(addedLocally.get(key) ?? []),
@@ -46,13 +60,11 @@ export function mergeBoxes(base: Boxes, localBoxes: Boxes, serverBoxes: Boxes): 
 
   const boxes = getAddedAfter("");
   for (const baseBox of base) {
-    const [serverBox, localBox] = [serverByKey.get(baseBox.key), storedByKey.get(baseBox.key)];
-    let box: ShipmentBox | null | undefined;
-    if (serverBox && sameBox(serverBox, baseBox)) box = localByKey.get(baseBox.key);
-    else if (localBox && sameBox(localBox, baseBox)) box = serverBox;
-    else box = serverBox && localBox ? mergeBox(baseBox, localBox, serverBox) : null;
+    const { key } = baseBox;
+    const box = resolveBox(baseBox, localByKey.get(key), serverByKey.get(key));
     if (box === null) return null;
-    boxes.push(...(box ? [box] : []), ...getAddedAfter(baseBox.key));
+    if (box) boxes.push(box);
+    boxes.push(...getAddedAfter(key));
   }
   return boxes;
 }

@@ -48,12 +48,16 @@ export const isStuck = (status: BoxSaveStatus) => status === "failed" || status 
 const needsUserAction = ({ status, unconfirmedSave }: ReturnType<BoxAutosave["get"]>) =>
   isStuck(status) && !unconfirmedSave;
 
+interface TrySaveOptions {
+  errorMessage?: string;
+  /** Opens the step that shows the boxes. Omit this if the current step shows them. */
+  goToBoxes?: () => void;
+}
+
 /** Saves pending edits. If that fails, shows an error and returns false. */
 export async function trySaveBoxes(
   store: BoxAutosave,
-  errorMessage = "The boxes aren't saved yet: retry or discard first.",
-  /** Opens the step that shows the boxes. Omit this if the current step shows them. */
-  goToBoxes?: () => void,
+  { errorMessage = "The boxes aren't saved yet: retry or discard first.", goToBoxes }: TrySaveOptions = {},
 ): Promise<boolean> {
   const { status } = await store.flush();
   const action = goToBoxes && { label: "Back to boxes", onClick: goToBoxes };
@@ -82,7 +86,7 @@ function createBoxSession(plan: ShipmentPlan, planCache: PlanCache): BoxSession 
     try {
       const savedPlan = await planCache.write(
         () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
-        { mayBeOld: isRepeat },
+        { canBeOutdated: isRepeat },
       );
       showRemovedProductsToast(boxes, savedPlan);
       toast.dismiss(getUnsavedBoxesToastId(plan.id));
@@ -97,6 +101,43 @@ function createBoxSession(plan: ShipmentPlan, planCache: PlanCache): BoxSession 
   }
   const store = new BoxAutosave(plan, save, { onMoved: (numbers) => showMovedBoxesToast(plan, numbers) });
   return { planId: plan.id, isCurrent: createSessionCheck(), store };
+}
+
+/**
+ * Stores the boxes that the service may not have received, and restores them when the plan is opened again. Saves
+ * pending edits when the user leaves the page.
+ */
+function useUnsentBoxes(session: BoxSession, plan: ShipmentPlan, status: BoxSaveStatus): void {
+  const { store } = session;
+  const { id, editable_boxes, locked_reason } = plan;
+  const unsentEdits = useUnsentEdits("boxes");
+  const navigate = useAppNavigate();
+  const resumeUnsentBoxes = useEffectEvent(() => {
+    const unsentBoxes = readUnsentBoxes(unsentEdits, id);
+    if (!unsentBoxes) return;
+    if (store.hasSameBoxes(unsentBoxes.boxes)) toast.dismiss(getUnsavedBoxesToastId(id));
+    else if (editable_boxes) store.resume(unsentBoxes);
+    else showUnsavedBoxesToast(id, locked_reason);
+  });
+  useEffect(() => {
+    removeClosedSession(session);
+    resumeUnsentBoxes();
+    const unsubscribe = onBeforeLeave(() => {
+      void store.flush();
+      storeUnsentBoxes(unsentEdits, id, store);
+    });
+    return () => {
+      unsubscribe();
+      void saveAfterLeaving(session, unsentEdits, () => navigate(getPlanUrl(id)));
+    };
+  }, [session, store, unsentEdits, id, navigate]);
+
+  const unconfirmedSave = useSyncExternalStore(store.subscribe, () => store.get().unconfirmedSave);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs on each save, not on each keystroke
+  useEffect(
+    () => storeUnsentBoxes(unsentEdits, id, store),
+    [store, unsentEdits, id, status, unconfirmedSave],
+  );
 }
 
 /** Loads and saves the boxes of the open plan. An edit only rerenders components that subscribe to the store. */
@@ -119,34 +160,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     if (store.get().boxes !== boxes) showRemovedProductsToast(boxes, plan);
   }, [store, plan, isSaved]);
 
-  const unsentEdits = useUnsentEdits("boxes");
-  const navigate = useAppNavigate();
-  const { id, editable_boxes, locked_reason } = plan;
-  const resumeUnsentBoxes = useEffectEvent(() => {
-    const unsentBoxes = readUnsentBoxes(unsentEdits, id);
-    if (!unsentBoxes) return;
-    if (store.hasSameBoxes(unsentBoxes.boxes)) toast.dismiss(getUnsavedBoxesToastId(id));
-    else if (editable_boxes) store.resume(unsentBoxes);
-    else showUnsavedBoxesToast(id, locked_reason);
-  });
-  useEffect(() => {
-    removeClosedSession(session);
-    resumeUnsentBoxes();
-    const unsubscribe = onBeforeLeave(() => {
-      void store.flush();
-      storeUnsentBoxes(unsentEdits, id, store);
-    });
-    return () => {
-      unsubscribe();
-      void saveAfterLeaving(session, unsentEdits, () => navigate(getPlanUrl(id)));
-    };
-  }, [session, store, unsentEdits, id, navigate]);
-  const unconfirmedSave = useSyncExternalStore(store.subscribe, () => store.get().unconfirmedSave);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs on each save, not on each keystroke
-  useEffect(
-    () => storeUnsentBoxes(unsentEdits, id, store),
-    [store, unsentEdits, id, status, unconfirmedSave],
-  );
+  useUnsentBoxes(session, plan, status);
 
   useEffect(() => {
     const timer = setInterval(() => store.get().unconfirmedSave && store.retry(), RETRY_INTERVAL_MS);

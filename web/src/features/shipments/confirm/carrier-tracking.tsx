@@ -23,7 +23,7 @@ export function CarrierTrackingForm({ plan, shipment, trackingNumbers, stepContr
   const entries = getTrackingEntries(plan, shipment);
   // Send only edited numbers, so that a colleague's newer ones aren't overwritten.
   const editedNumbers = entries.flatMap((entry) => {
-    const text = trackingNumbers.textOf(entry).trim();
+    const text = trackingNumbers.getText(entry).trim();
     return text && text !== entry.storedNumber ? { box_id: entry.id, tracking_id: text } : [];
   });
   if (entries.length === 0) return null;
@@ -55,7 +55,7 @@ export function CarrierTrackingForm({ plan, shipment, trackingNumbers, stepContr
                 aria-invalid={warning ? true : undefined}
                 autoComplete="off"
                 spellCheck={false}
-                value={trackingNumbers.textOf(entry)}
+                value={trackingNumbers.getText(entry)}
                 onChange={({ target }) => trackingNumbers.setText(entry, target.value)}
                 onKeyDown={(event) => onKeyDown(event, entry)}
               />

@@ -1,4 +1,4 @@
-import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
+import type { FeeLine, PricedOption, TransportOption } from "#core/api/records/shipments.ts";
 import { sum } from "#shared/arithmetic.ts";
 import { formatCurrency } from "#shared/format.ts";
 
@@ -22,6 +22,12 @@ export const feeText = (option: PricedOption): string =>
 
 /** Adds up the totals of all currencies without converting them. */
 export const getTotalFee = (option: PricedOption) => sum([...feeTotals(option).values()]);
+
+/** Adds up what the carriers quoted. Returns null if they quoted no costs. */
+export function formatTotalQuote(options: readonly (TransportOption | undefined)[]): string | null {
+  const fees = options.map((option) => ({ value: option?.quote?.cost }));
+  return getTotalFee({ fees }) > 0 ? feeText({ fees }) : null;
+}
 
 /** Returns the cheapest option. If several cost the same, returns the first. */
 export const findCheapestOption = <Option extends PricedOption>(

@@ -10,7 +10,7 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
-import { boxContentLabelsDocument } from "../labels/label-documents.ts";
+import { type BoxContentLabel, boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { findPdf417Problem } from "../labels/pdf417.ts";
 import { printLabels } from "../labels/print.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
@@ -151,15 +151,13 @@ export function BoxContentLabels({
   boxes: readonly PlanBox[];
 }) {
   const shipmentId = shipment.confirmation_id ?? "";
-  const checkedBoxes = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
-    content,
-    number,
-    problem: content_2d_problem ?? (content && findPdf417Problem(content)),
-  }));
-  const labels = checkedBoxes.flatMap(({ content, number: boxNumber, problem }) =>
-    content && !problem ? { content, boxNumber, boxCount: boxes.length, shipmentId } : [],
-  );
-  const rejectedBoxes = checkedBoxes.filter(({ problem }) => problem);
+  const labels: BoxContentLabel[] = [];
+  const rejectedBoxes: { number: number; problem: string }[] = [];
+  for (const { number, content_2d: content, content_2d_problem } of boxes) {
+    const problem = content_2d_problem ?? (content && findPdf417Problem(content));
+    if (problem) rejectedBoxes.push({ number, problem });
+    else if (content) labels.push({ content, boxNumber: number, boxCount: boxes.length, shipmentId });
+  }
   return (
     <>
       {labels.length > 0 && (

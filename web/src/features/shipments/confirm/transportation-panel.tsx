@@ -6,7 +6,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { ShipmentCarrierChoice } from "./carrier-choice.tsx";
-import { feeText, getTotalFee } from "./fees.ts";
+import { formatTotalQuote } from "./fees.ts";
 import { FreightForm, useFreightForm } from "./freight-form.tsx";
 import { isQuoted } from "./freight-values.ts";
 import type { StagePanelProps } from "./step-button.tsx";
@@ -84,17 +84,16 @@ interface TransportConfirmDialogProps {
 }
 
 function TransportConfirmDialog({ carrierChoices, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
-  const problem = !isQuoted
-    ? "These options are for the details you entered earlier. Get new transportation options first."
-    : !carrierChoices.every(({ selectedOption }) => selectedOption) &&
-      "Choose a carrier for every shipment first.";
+  let problem: string | undefined;
+  if (!isQuoted)
+    problem = "These options are for the details you entered earlier. Get new transportation options first.";
+  else if (carrierChoices.some(({ selectedOption }) => !selectedOption))
+    problem = "Choose a carrier for every shipment first.";
   const selections = carrierChoices.map(({ shipment, selectedOption }) => ({
     shipment_id: shipment.id,
     transportation_option_id: selectedOption?.transportationOptionId,
   }));
-  const quotedFees = {
-    fees: carrierChoices.map(({ selectedOption }) => ({ value: selectedOption?.quote?.cost })),
-  };
+  const totalQuote = formatTotalQuote(carrierChoices.map(({ selectedOption }) => selectedOption));
   return (
     <StepConfirmDialog
       title="Confirm transportation at Amazon?"
@@ -110,8 +109,8 @@ function TransportConfirmDialog({ carrierChoices, isQuoted, runner, onClose }: T
         <>
           <p>
             Amazon books the carriers you chose for {formatCount(carrierChoices.length, "shipment")}
-            {getTotalFee(quotedFees) > 0 && `, quoted ${feeText(quotedFees)} in all`}. Partnered carriers can
-            be voided free within 24 hours (SPD) or 1 hour (LTL) by cancelling the plan.
+            {totalQuote && `, quoted ${totalQuote} in all`}. Partnered carriers can be voided free within 24
+            hours (SPD) or 1 hour (LTL) by cancelling the plan.
           </p>
           <p>New transportation options can't be requested for this plan afterwards.</p>
         </>

@@ -11,6 +11,7 @@ import { useAmazonStep } from "../parts/use-amazon-step.ts";
 export const useConfirmRunner = (planId: string, store: BoxAutosave, onBack: () => void) =>
   useAmazonStep(planId, (step) => {
     // The steps "create" and "packing" send the saved plan to Amazon, so all edits must be saved first.
+    if (step !== "create" && step !== "packing") return true;
     if (step === "create" && !checkAllSaved([UNSAVED_ADDRESS_NAME])) return false;
-    return (step !== "create" && step !== "packing") || trySaveBoxes(store, undefined, onBack);
+    return trySaveBoxes(store, { goToBoxes: onBack });
   });

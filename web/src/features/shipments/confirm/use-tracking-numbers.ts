@@ -49,10 +49,11 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   const sentEntries = entries.filter(
     ({ id, storedNumber }) => editedNumbers.get(id)?.trim() === storedNumber,
   );
-  if (sentEntries.length > 0)
-    setEditedNumbers(
-      new Map([...editedNumbers].filter(([id]) => !sentEntries.some((entry) => entry.id === id))),
-    );
+  if (sentEntries.length > 0) {
+    const unsentNumbers = new Map(editedNumbers);
+    for (const { id } of sentEntries) unsentNumbers.delete(id);
+    setEditedNumbers(unsentNumbers);
+  }
   const isEdited = ({ id }: TrackingEntry) => Boolean(editedNumbers.get(id)?.trim());
   const hasUnsentNumbers = entries.some(isEdited);
   // Name the shipments. Each has its own Send button, and users may think that one button sends everything.
@@ -69,20 +70,22 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   );
   useUnsavedChanges(hasUnsentNumbers, "Tracking numbers");
 
-  const textOf = ({ id, storedNumber }: TrackingEntry) => editedNumbers.get(id) ?? storedNumber;
+  const getText = ({ id, storedNumber }: TrackingEntry) => editedNumbers.get(id) ?? storedNumber;
   return {
-    textOf,
+    getText,
     setText: ({ id }: TrackingEntry, text: string) => setEditedNumbers(new Map(editedNumbers).set(id, text)),
     /** Returns the next box without a number, even if it's in the next shipment. */
-    findNextEmpty: ({ id }: TrackingEntry) =>
-      entries.slice(entries.findIndex((entry) => entry.id === id) + 1).find((entry) => !textOf(entry).trim()),
+    findNextEmpty({ id }: TrackingEntry) {
+      const index = entries.findIndex((entry) => entry.id === id);
+      return entries.slice(index + 1).find((entry) => !getText(entry).trim());
+    },
     /** Returns a warning if the number probably doesn't belong to this box. */
     getWarning(entry: TrackingEntry): string | undefined {
-      const number = textOf(entry).trim();
+      const number = getText(entry).trim();
       if (!number || number === entry.storedNumber) return;
       if (plan.boxes.some(({ amazon_box_id }) => amazon_box_id === number))
         return "This is Amazon's box label. Scan the carrier's.";
-      const duplicate = entries.find((it) => it.id !== entry.id && textOf(it).trim() === number);
+      const duplicate = entries.find((it) => it.id !== entry.id && getText(it).trim() === number);
       return duplicate && `${duplicate.name} already has this number.`;
     },
   };

@@ -15,7 +15,7 @@ export interface FnskuLabel {
   condition?: string;
 }
 
-interface BoxContentLabel {
+export interface BoxContentLabel {
   content: string;
   boxNumber: number;
   boxCount: number;
@@ -109,15 +109,12 @@ export function fnskuLabelsDocument(
 ): string {
   const labelsPerSheet = stock.grid ? stock.grid.columns * stock.grid.rows : 1;
   const htmlByLabel = new Map([...new Set(labels)].map((label) => [label, fnskuLabelHtml(label, options)]));
-  const sheets = Array.from({ length: Math.ceil(labels.length / labelsPerSheet) }, (_, sheetIndex) =>
-    labels
-      .slice(sheetIndex * labelsPerSheet, (sheetIndex + 1) * labelsPerSheet)
-      .map(
-        (label, index) =>
-          `<div class="zq-label" style="${labelPlacement(stock, index)}">${htmlByLabel.get(label)}</div>`,
-      )
-      .join(""),
-  );
+  const labelsBySheet: FnskuLabel[][] = [];
+  for (let start = 0; start < labels.length; start += labelsPerSheet)
+    labelsBySheet.push(labels.slice(start, start + labelsPerSheet));
+  const buildLabel = (label: FnskuLabel, index: number) =>
+    `<div class="zq-label" style="${labelPlacement(stock, index)}">${htmlByLabel.get(label)}</div>`;
+  const sheets = labelsBySheet.map((sheetLabels) => sheetLabels.map(buildLabel).join(""));
   return buildLabelDocument("FNSKU labels", stock, options, sheets);
 }
 

@@ -32,13 +32,22 @@ function pdf417ErrorCorrectionLevel(codewordCount: number): number {
 const pdf417RowCount = (dataCount: number, correctionCount: number, columns: number) =>
   Math.ceil((dataCount + 1 + correctionCount) / columns);
 
-/** Picks the columns and rows that come closest to a symbol three times as wide as it is high. */
+/** In modules, without the quiet zone. */
+const getSymbolWidth = (columns: number) => 17 * columns + 69;
+
+const PREFERRED_ASPECT_RATIO = 3;
+/** The usual size of a module and a row. Only their ratio matters here. */
+const MODULE_WIDTH_MM = 0.357;
+const ROW_HEIGHT_MM = 2;
+
+/** Picks the columns and rows whose symbol comes closest to the preferred aspect ratio. */
 function pdf417Grid(dataCount: number, correctionCount: number) {
   let best = { columns: 0, rows: 0, distance: Infinity };
   for (let columns = 2; columns <= 30; columns++) {
     const rows = pdf417RowCount(dataCount, correctionCount, columns);
     if (rows < 3) break;
-    const distance = Math.abs(((17 * columns + 69) * 0.357) / (2 * rows) - 3);
+    const aspectRatio = (getSymbolWidth(columns) * MODULE_WIDTH_MM) / (ROW_HEIGHT_MM * rows);
+    const distance = Math.abs(aspectRatio - PREFERRED_ASPECT_RATIO);
     if (rows <= 90 && distance <= best.distance) best = { columns, rows, distance };
   }
   return best;
@@ -57,7 +66,7 @@ const MIN_MODULE_SIZE = 3 / 203;
 const MAX_CODEWORDS = 928;
 
 const getSymbolSize = (columns: number, rows: number, rowHeight = ROW_HEIGHT, quiet = QUIET_ZONE) => ({
-  width: 17 * columns + 69 + 2 * quiet,
+  width: getSymbolWidth(columns) + 2 * quiet,
   height: rows * rowHeight + 2 * quiet,
 });
 
@@ -129,19 +138,17 @@ export function encodePdf417(text: string, space?: BarcodeSpace) {
 
   // Each group of three rows encodes the symbol's shape, in a different order at each end.
   const shapeValues = [Math.floor((rowCount - 1) / 3), 3 * level + ((rowCount - 1) % 3), columns - 1];
-  const rows = Array.from({ length: rowCount }, (_, row) => {
+  const buildRow = (row: number) => {
     const getRowIndicator = (offset: number) => 30 * Math.floor(row / 3) + shapeValues[(row + offset) % 3]!;
     const rowCodewords = [
       getRowIndicator(0),
       ...codewords.slice(row * columns, (row + 1) * columns),
       getRowIndicator(2),
     ];
-    return [
-      START_PATTERN,
-      ...rowCodewords.map((codeword) => CLUSTERS[row % 3]![codeword]!),
-      STOP_PATTERN,
-    ].flatMap(toModules);
-  });
+    const patterns = rowCodewords.map((codeword) => CLUSTERS[row % 3]![codeword]!);
+    return [START_PATTERN, ...patterns, STOP_PATTERN].flatMap(toModules);
+  };
+  const rows = Array.from({ length: rowCount }, (_, row) => buildRow(row));
   return { rows, columns, level, codewords };
 }
 

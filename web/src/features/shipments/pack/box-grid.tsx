@@ -134,13 +134,14 @@ interface ProductHeaderProps {
   onDrag: ((item: PlanItem | null) => void) | null;
 }
 
+function getPackingStatus(remaining: number, planned: number) {
+  if (remaining === 0) return { color: "text-positive", text: "All packed" };
+  if (remaining < 0) return { color: "text-negative", text: `${formatInteger(-remaining)} over` };
+  return { color: "text-warning", text: `${formatInteger(remaining)} of ${formatInteger(planned)} left` };
+}
+
 function ProductHeader({ item, remaining, onDrag }: ProductHeaderProps) {
-  const [tone, status] =
-    remaining === 0
-      ? ["text-positive", "All packed"]
-      : remaining < 0
-        ? ["text-negative", `${formatInteger(-remaining)} over`]
-        : ["text-warning", `${formatInteger(remaining)} of ${formatInteger(item.quantity)} left`];
+  const status = getPackingStatus(remaining, item.quantity);
   return (
     <th
       scope="col"
@@ -156,7 +157,7 @@ function ProductHeader({ item, remaining, onDrag }: ProductHeaderProps) {
       <span className="wrap-anywhere block w-max min-w-26 max-w-48 whitespace-normal text-ink">
         {item.seller_sku}
       </span>
-      <span className={`block font-normal ${tone}`}>{status}</span>
+      <span className={`block font-normal ${status.color}`}>{status.text}</span>
     </th>
   );
 }

@@ -51,7 +51,7 @@ export const BoxRow = memo(function BoxRow({
   box,
   start,
   count,
-  runKey,
+  groupKey,
   sharedProps,
   draggedItem,
   ...state
@@ -75,7 +75,7 @@ export const BoxRow = memo(function BoxRow({
     if (!draggedItem) return;
     event.preventDefault();
     actions.fill(row, draggedItem);
-    actions.commit(draggedItem);
+    actions.printNewLabels(draggedItem);
   }
 
   const renderMeasure = (name: BoxMeasure, placeholder: string) => (
@@ -126,7 +126,7 @@ export const BoxRow = memo(function BoxRow({
       )}
       <th scope="row" data-pinned="box" className="font-medium text-ink">
         <div className="flex items-center gap-0.5">
-          {runKey && (
+          {groupKey && (
             <Button
               {...getCellAttributes(box.key, "expand")}
               variant="ghost"
@@ -134,7 +134,7 @@ export const BoxRow = memo(function BoxRow({
               className="-ml-1.5 aria-expanded:not-hover:bg-transparent"
               aria-label={isGroup ? `Show each of ${label}` : `Group boxes like ${label}`}
               aria-expanded={!isGroup}
-              onClick={() => actions.expand(runKey, isGroup)}
+              onClick={() => actions.expand(groupKey, isGroup)}
             >
               <ChevronRight aria-hidden="true" className={isGroup ? undefined : "rotate-90"} />
             </Button>

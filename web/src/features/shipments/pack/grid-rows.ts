@@ -7,7 +7,7 @@ export interface GridRow {
   start: number;
   count: number;
   /** The first key of the group that this row can expand or collapse. */
-  runKey: string | null;
+  groupKey: string | null;
 }
 
 interface Grouping {
@@ -26,23 +26,22 @@ export function createGridRows(
   { isEnabled, expanded, activeKeys }: Grouping,
 ): GridRow[] {
   return groups.flatMap(({ start, keys }) => {
-    const runKey = keys[0]!;
-    const isExpanded = !isEnabled || expanded.has(runKey);
+    const groupKey = keys[0]!;
+    const isExpanded = !isEnabled || expanded.has(groupKey);
     const rows: GridRow[] = [];
     keys.forEach((key, index) => {
       const lastRow = rows.at(-1);
-      const joinsLastRow =
-        isEnabled &&
-        lastRow &&
-        activeKeys.has(key) === activeKeys.has(lastRow.key) &&
-        (activeKeys.has(key) || !isExpanded);
-      if (joinsLastRow) Object.assign(lastRow, { count: lastRow.count + 1, runKey });
+      const isActive = activeKeys.has(key);
+      const isLastRowActive = lastRow !== undefined && activeKeys.has(lastRow.key);
+      // The boxes of the focused row stay together, even if their group is expanded.
+      const canShareRow = isActive ? isLastRowActive : !isLastRowActive && !isExpanded;
+      if (isEnabled && lastRow && canShareRow) Object.assign(lastRow, { count: lastRow.count + 1, groupKey });
       else
         rows.push({
           key,
           start: start + index,
           count: 1,
-          runKey: isEnabled && isExpanded && keys.length > 1 ? runKey : null,
+          groupKey: isEnabled && isExpanded && keys.length > 1 ? groupKey : null,
         });
     });
     return rows;

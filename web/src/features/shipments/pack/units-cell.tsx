@@ -49,7 +49,7 @@ const UnitsInput = ({ row, actions, item, units, canPasteColumn, ...attributes }
     }}
     onFocus={({ target }) => target.select()}
     // Ignore the blur event if the whole window loses focus, because the number may be half typed.
-    onBlur={({ target }) => document.activeElement === target || actions.commit(item)}
+    onBlur={({ target }) => document.activeElement === target || actions.printNewLabels(item)}
     {...attributes}
   />
 );
@@ -97,7 +97,7 @@ function FillButton({ row, actions, item }: UnitsProps) {
       style={remaining === 0 ? { visibility: "hidden" } : undefined}
       onClick={() => {
         actions.fill(row, item);
-        actions.commit(item);
+        actions.printNewLabels(item);
       }}
     >
       {PLUS_ICON}

@@ -39,7 +39,7 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
   const getSelection = useLatestCallback(() => selection);
 
   /** Prints labels for newly packed units, if the user has turned that on. */
-  const commit = useLatestCallback((item: PlanItem) => {
+  const printNewLabels = useLatestCallback((item: PlanItem) => {
     if (!settings?.auto_print || !item.fnsku) return;
     recordAutoPrinted(
       planId,
@@ -62,7 +62,7 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
 
     return {
       store,
-      commit,
+      printNewLabels,
       expand: controls.expand,
       deactivate: controls.deactivate,
       activate: (row: RowPosition) => controls.activate(getRowKeys(row)),
@@ -75,15 +75,10 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
 
       setField: (row: RowPosition, field: keyof BoxSizeInput, value: string) =>
         editBoxes(setBoxField(getBoxes(), getRowKeys(row), field, value)),
-      setUnits: (row: RowPosition, { seller_sku }: PlanItem, text: string) =>
-        editBoxes(
-          setUnitsOnBoxes(
-            getBoxes(),
-            getRowKeys(row),
-            seller_sku,
-            Number(text.replace(/\D/g, "").slice(0, 12)),
-          ),
-        ),
+      setUnits(row: RowPosition, { seller_sku }: PlanItem, text: string) {
+        const units = Number(text.replace(/\D/g, "").slice(0, 12));
+        editBoxes(setUnitsOnBoxes(getBoxes(), getRowKeys(row), seller_sku, units));
+      },
       fill: ({ key }: RowPosition, { seller_sku, quantity }: PlanItem) =>
         editBoxes(fillRemaining(getBoxes(), key, seller_sku, quantity)),
       paste: ({ key }: RowPosition, { seller_sku }: PlanItem, values: number[]) =>
@@ -114,5 +109,5 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         controls.focus({ key: neighbor.key, column: "select" });
       },
     };
-  }, [store, controls, commit, getSelection]);
+  }, [store, controls, printNewLabels, getSelection]);
 }

@@ -47,7 +47,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   async function applyCasePack() {
     setBusy(true);
     const { boxes } = store.get();
-    if (await trySaveBoxes(store, "Save or discard your box edits first."))
+    if (await trySaveBoxes(store, { errorMessage: "Save or discard your box edits first." }))
       await createBoxes.runAsync(boxes).catch(() => {});
     setBusy(false);
   }

@@ -61,11 +61,11 @@ export function useGridView(boxes: Boxes) {
         clearTimeout(deactivationTimer.current);
         deactivationTimer.current = setTimeout(() => setActiveKeys(NO_KEYS));
       },
-      expand(runKey: string, isOpen: boolean) {
-        const keys = getGroupKeys(runKey);
+      expand(groupKey: string, isOpen: boolean) {
+        const keys = getGroupKeys(groupKey);
         setExpanded((current) => addOrRemoveKeys(current, keys, isOpen));
         setActiveKeys(NO_KEYS);
-        setPendingFocus({ key: runKey, column: "expand" });
+        setPendingFocus({ key: groupKey, column: "expand" });
       },
       select: (keys: readonly string[], isSelected: boolean) =>
         setSelection((current) => addOrRemoveKeys(current, keys, isSelected)),

@@ -16,12 +16,12 @@ export function usePlanCache(id: string) {
     };
 
     /**
-     * Sends a write, and caches the plan in its response. Set `mayBeOld` if the response may be outdated. The plan is
+     * Sends a write, and caches the plan in its response. Set `canBeOutdated` if the response can be outdated. The plan is
      * then fetched again.
      */
     async function write<Data extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Data>,
-      { mayBeOld = false } = {},
+      { canBeOutdated = false } = {},
     ): Promise<Data> {
       try {
         const response = await send();
@@ -29,7 +29,7 @@ export function usePlanCache(id: string) {
           replaceQueryData(queryClient, queryKey, "plan" in response ? response.plan : response);
           void refetchQueries(queryClient, [shipmentKeys.list()]);
         }
-        if (mayBeOld) refetch();
+        if (canBeOutdated) refetch();
         return response;
       } catch (error) {
         // Refetch the plan, because the write may have succeeded anyway, or someone else may have changed the plan.

@@ -62,45 +62,30 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     fieldRef.current.setSelectionRange(0, search.length);
   }
 
-  function renderAction(hit: ProductSearchHit): ReactNode {
-    const { seller_sku: sku, asin } = hit;
-    if (hit.needs_listing) {
-      return (
-        asin && (
-          <Button asChild variant="amazon" size="sm">
-            <Link href={shipmentListingHref(plan.id, asin)}>Create listing</Link>
-          </Button>
-        )
-      );
-    }
-    if (!sku) return null;
-    if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
-    const enteredUnits = enteredUnitsBySku.get(sku) ?? "1";
+  const getEnteredUnits = (sku: string) => enteredUnitsBySku.get(sku) ?? "1";
+
+  function addProduct(sku: string): void {
+    const quantity = parseCount(getEnteredUnits(sku));
     // Prevent adding this product twice. Other products can be added while the request is running.
     const isBeingAdded = addItems.pendingInputs.some(([item]) => item?.seller_sku === sku);
-    const addHit = () => {
-      const quantity = parseCount(enteredUnits);
-      if (quantity === null || isBeingAdded) return;
-      addItems.run([{ seller_sku: sku, quantity }], { onError: () => restoreSearch(searchText) });
-      setSearchText("");
-      fieldRef.current?.focus();
-    };
+    if (quantity === null || isBeingAdded) return;
+    addItems.run([{ seller_sku: sku, quantity }], { onError: () => restoreSearch(searchText) });
+    setSearchText("");
+    fieldRef.current?.focus();
+  }
+
+  function renderAction({ seller_sku: sku, asin, needs_listing }: ProductSearchHit): ReactNode {
+    if (needs_listing) return asin && <CreateListingButton planId={plan.id} asin={asin} />;
+    if (!sku) return null;
+    if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
     return (
-      <>
-        <Input
-          aria-label={`Units of ${sku}`}
-          inputMode="numeric"
-          autoComplete="off"
-          className="h-7 w-16 px-2 text-right"
-          value={enteredUnits}
-          onFocus={({ target }) => target.select()}
-          onChange={({ target }) => setEnteredUnitsBySku(new Map(enteredUnitsBySku).set(sku, target.value))}
-          onKeyDown={({ key }) => key === "Enter" && addHit()}
-        />
-        <Button size="sm" disabled={addItems.pending} onClick={addHit}>
-          Add
-        </Button>
-      </>
+      <AddProductFields
+        sku={sku}
+        units={getEnteredUnits(sku)}
+        disabled={addItems.pending}
+        onUnitsChange={(units) => setEnteredUnitsBySku(new Map(enteredUnitsBySku).set(sku, units))}
+        onAdd={() => addProduct(sku)}
+      />
     );
   }
 
@@ -131,35 +116,79 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
         />
       </div>
       <div id={listId} className="not-empty:mt-2">
-        {query.length < MIN_SEARCH_LENGTH ? null : hasHits ? (
-          <>
-            <ul
-              ref={enableRowNavigation}
-              aria-label="Matching products"
-              className="max-h-96 overflow-y-auto px-1"
-            >
-              {hits.map((hit) => (
-                <SearchHitRow key={getHitKey(hit)} hit={hit} action={renderAction(hit)} />
-              ))}
-            </ul>
-            <p className="text-ink-3 text-label not-empty:mt-2">{formatLimitNote(hits.length)}</p>
-          </>
-        ) : error ? (
-          <ErrorState dataName="the matching products" error={error} onRetry={retry} />
-        ) : (
-          <p role="status" className="flex items-center gap-2 py-3 text-copy text-ink-2">
-            {hits ? (
-              `Nothing in your synced inventory matches “${query}”. Sync inventory on the Inventory page if you added it recently.`
-            ) : (
-              <>
-                <Spinner />
-                Searching your products
-              </>
-            )}
-          </p>
-        )}
+        <SearchResults query={query} hits={hits} error={error} retry={retry} renderAction={renderAction} />
       </div>
     </Panel>
+  );
+}
+
+const CreateListingButton = ({ planId, asin }: { planId: string; asin: string }) => (
+  <Button asChild variant="amazon" size="sm">
+    <Link href={shipmentListingHref(planId, asin)}>Create listing</Link>
+  </Button>
+);
+
+interface AddProductFieldsProps {
+  sku: string;
+  units: string;
+  disabled: boolean;
+  onUnitsChange(units: string): void;
+  onAdd(): void;
+}
+
+const AddProductFields = ({ sku, units, disabled, onUnitsChange, onAdd }: AddProductFieldsProps) => (
+  <>
+    <Input
+      aria-label={`Units of ${sku}`}
+      inputMode="numeric"
+      autoComplete="off"
+      className="h-7 w-16 px-2 text-right"
+      value={units}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => onUnitsChange(target.value)}
+      onKeyDown={({ key }) => key === "Enter" && onAdd()}
+    />
+    <Button size="sm" disabled={disabled} onClick={onAdd}>
+      Add
+    </Button>
+  </>
+);
+
+interface SearchResultsProps extends ReturnType<typeof useShipmentProductSearch> {
+  query: string;
+  renderAction(hit: ProductSearchHit): ReactNode;
+}
+
+function SearchResults({ query, hits, error, retry, renderAction }: SearchResultsProps) {
+  if (query.length < MIN_SEARCH_LENGTH) return null;
+  if (hits && hits.length > 0) {
+    return (
+      <>
+        <ul
+          ref={enableRowNavigation}
+          aria-label="Matching products"
+          className="max-h-96 overflow-y-auto px-1"
+        >
+          {hits.map((hit) => (
+            <SearchHitRow key={getHitKey(hit)} hit={hit} action={renderAction(hit)} />
+          ))}
+        </ul>
+        <p className="text-ink-3 text-label not-empty:mt-2">{formatLimitNote(hits.length)}</p>
+      </>
+    );
+  }
+  if (error) return <ErrorState dataName="the matching products" error={error} onRetry={retry} />;
+  return (
+    <p role="status" className="flex items-center gap-2 py-3 text-copy text-ink-2">
+      {hits ? (
+        `Nothing in your synced inventory matches “${query}”. Sync inventory on the Inventory page if you added it recently.`
+      ) : (
+        <>
+          <Spinner />
+          Searching your products
+        </>
+      )}
+    </p>
   );
 }
 

@@ -42,7 +42,10 @@ export const PlanItemRow = memo(function PlanItemRow({
   const remove = useDeleteItem(planId, item);
   const [isOpen, setOpen] = useState(false);
   const unsavedInput = useClosingPart();
-  const toggle = async () => (!isOpen || (await confirmClose(unsavedInput))) && setOpen(!isOpen);
+  const toggle = async () => {
+    if (isOpen && !(await confirmClose(unsavedInput))) return;
+    setOpen(!isOpen);
+  };
 
   const itemProps = { item: currentItem, canEditItem, onEdit, onChange: itemUpdate.run };
 
