@@ -63,11 +63,13 @@ export function localInputToUtc(wallTime: string, zone = localTimeZone()): strin
   if (!match) return null;
   const timeAsUtc = toUtcTime(match.slice(1).map(Number));
   const applyOffsetAt = (instant: number) => timeAsUtc - zoneOffsetMinutes(instant, zone) * MINUTE_MS;
-  const fallback = applyOffsetAt(timeAsUtc - OFFSET_SEARCH_MS);
-  const validTimes = [fallback, applyOffsetAt(timeAsUtc + OFFSET_SEARCH_MS)].filter(
-    (it) => zonedWallTime(it, zone) === timeAsUtc,
-  );
-  return `${formatIsoMinute(validTimes.length > 0 ? Math.min(...validTimes) : fallback)}:00Z`;
+  const withEarlierOffset = applyOffsetAt(timeAsUtc - OFFSET_SEARCH_MS);
+  const withLaterOffset = applyOffsetAt(timeAsUtc + OFFSET_SEARCH_MS);
+  const hasWallTime = (instant: number) => zonedWallTime(instant, zone) === timeAsUtc;
+  // The earlier offset gives the first occurrence of a repeated time, and moves a skipped time forward.
+  let instant = withEarlierOffset;
+  if (!hasWallTime(withEarlierOffset) && hasWallTime(withLaterOffset)) instant = withLaterOffset;
+  return `${formatIsoMinute(instant)}:00Z`;
 }
 
 /** Converts a time of day to UTC, using today's offset. */

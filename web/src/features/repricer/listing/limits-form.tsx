@@ -46,19 +46,13 @@ const MAX_KINDS = [
 /** Accepts any values, because the service validates the amounts. */
 const LIMITS_SCHEMA = z.custom<LimitValues>();
 
-export function LimitsAndCostsForm({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
-  const { id, effective_costs: costs, computed_limits: effectiveLimits } = settings;
-  const { canWrite } = useRepricerRole();
-  const hasLots = settings.channel === "amazon";
-  const getPlaceholder = (limit: "min_price" | "max_price") =>
-    !settings[limit] && effectiveLimits?.[limit] ? "From the profit target" : undefined;
+type LimitsForm = ReturnType<typeof useLimitsForm>;
+
+/** Saves the limits and costs, and calculates limits from a profit target, which are saved separately. */
+function useLimitsForm({ settings, automation }: RepricerListingDetail) {
+  const { id } = settings;
   const savedTarget = getProfitTarget(toLimitValues(settings));
   const savedMessage = `Limits and costs saved. ${describeSending(automation, "Zanquill recalculated the price and sent nothing.")}`;
-  const formatCurrencyLabel = useCurrencyLabelFormatter();
-  const formatOptionLabel = <Value,>(kind: { value: Value; label: string }) => ({
-    ...kind,
-    label: formatCurrencyLabel(kind.label),
-  });
   const saveLimits = (edit: Edit<LimitValues>, toBody: (values: LimitValues) => RepricerListingChanges) =>
     sendEdit(
       id,
@@ -94,12 +88,8 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
     errorMessage: false,
     onSuccess: preview.clear,
   });
-  const values = useWatch({ control: form.control }) as LimitValues;
-  const hasInvertedLimits = isInverted(values.min_price, values.max_price);
-  const fieldProps = { form, disabled: !canWrite };
-  const calculatedLimits = preview.latest?.data;
-  const isPreviewCurrent = isSame(preview.latest?.input, toLimitsPreviewRequest(values));
-  function applyTarget() {
+
+  function applyTarget(): void {
     const edited = { ...form.getValues() };
     const onSuccess = () => {
       for (const name of Object.keys(edited) as (keyof LimitValues)[])
@@ -108,6 +98,23 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
     };
     saveTarget.run({ edited, original: toLimitValues(settings) }, { onSuccess });
   }
+
+  const values = useWatch({ control: form.control }) as LimitValues;
+  return { form, values, preview, applyTarget, isSaving: updateLimits.pending };
+}
+
+export function LimitsAndCostsForm({ detail }: { detail: RepricerListingDetail }) {
+  const { settings } = detail;
+  const { effective_costs: costs, computed_limits: effectiveLimits } = settings;
+  const { canWrite } = useRepricerRole();
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  const limitsForm = useLimitsForm(detail);
+  const { form, values, isSaving } = limitsForm;
+  const fieldProps = { form, disabled: !canWrite };
+  const hasInvertedLimits = isInverted(values.min_price, values.max_price);
+  const hasLots = settings.channel === "amazon";
+  const getPlaceholder = (limit: "min_price" | "max_price") =>
+    !settings[limit] && effectiveLimits?.[limit] ? "From the profit target" : undefined;
 
   return (
     <div className="grid gap-4 text-copy">
@@ -183,8 +190,8 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
           <Button
             type="submit"
             variant="primary"
-            loading={updateLimits.pending}
-            disabled={updateLimits.pending || hasInvertedLimits}
+            loading={isSaving}
+            disabled={isSaving || hasInvertedLimits}
             className="col-span-full justify-self-start"
           >
             Save limits and costs
@@ -192,17 +199,39 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
         )}
       </Form>
 
+      <ProfitTargetFields limitsForm={limitsForm} />
+    </div>
+  );
+}
+
+/** Calculates the min and the max from a profit target. The user can then apply the target. */
+function ProfitTargetFields({ limitsForm }: { limitsForm: LimitsForm }) {
+  const { form, values, preview, applyTarget } = limitsForm;
+  const { canWrite } = useRepricerRole();
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  const formatOptionLabel = <Value,>(kind: { value: Value; label: string }) => ({
+    ...kind,
+    label: formatCurrencyLabel(kind.label),
+  });
+  const calculatedLimits = preview.latest?.data;
+  const isPreviewCurrent = isSame(preview.latest?.input, toLimitsPreviewRequest(values));
+  const hasUsableLimits =
+    calculatedLimits && calculatedLimits.min_price !== null && !isMinAboveMax(calculatedLimits);
+  return (
+    <>
       <PanelSubhead className="mt-2 -mb-3">Min and max from a profit target</PanelSubhead>
       <div className="grid grid-cols-[3fr_2fr_3fr_2fr_auto] items-end gap-3">
         <SelectField
-          {...fieldProps}
+          form={form}
+          disabled={!canWrite}
           name="min_kind"
           label="Min from"
           options={MIN_KINDS.map(formatOptionLabel)}
         />
         <NumberField form={form} name="min_value" label="Target" />
         <SelectField
-          {...fieldProps}
+          form={form}
+          disabled={!canWrite}
           name="max_kind"
           label="Max from"
           options={MAX_KINDS.map(formatOptionLabel)}
@@ -220,21 +249,16 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
       <div aria-live="polite" className="grid gap-3 empty:absolute">
         {calculatedLimits && <LimitsPreviewBlock preview={calculatedLimits} />}
       </div>
-      {canWrite &&
-        calculatedLimits &&
-        calculatedLimits.min_price !== null &&
-        !isMinAboveMax(calculatedLimits) && (
-          <Button
-            onClick={applyTarget}
-            disabled={!isPreviewCurrent}
-            title={
-              isPreviewCurrent ? undefined : "Calculate again first: the costs or the target have changed"
-            }
-            className="justify-self-start"
-          >
-            Use the profit target (clears manual min/max)
-          </Button>
-        )}
-    </div>
+      {canWrite && hasUsableLimits && (
+        <Button
+          onClick={applyTarget}
+          disabled={!isPreviewCurrent}
+          title={isPreviewCurrent ? undefined : "Calculate again first: the costs or the target have changed"}
+          className="justify-self-start"
+        >
+          Use the profit target (clears manual min/max)
+        </Button>
+      )}
+    </>
   );
 }

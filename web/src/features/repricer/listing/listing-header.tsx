@@ -99,7 +99,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
                 Refresh competitors
               </Button>
             )}
-            <Button size="sm" disabled={replay.pending} onClick={() => replay.run(false)}>
+            <Button size="sm" disabled={replay.pending} onClick={() => replay.run({ shouldSubmit: false })}>
               <History aria-hidden="true" />
               Replay
             </Button>
@@ -115,7 +115,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
             disabled={replay.pending}
             title={`Sends the new price to ${getChannelName(settings.channel)} now`}
             // Ignore the second click of a double-click, in case the first one has already sent the price.
-            onClick={(event) => event.detail < 2 && canSendPrice() && replay.run(true)}
+            onClick={(event) => event.detail < 2 && canSendPrice() && replay.run({ shouldSubmit: true })}
           >
             <Send aria-hidden="true" />
             Replay & submit

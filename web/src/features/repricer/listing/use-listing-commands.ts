@@ -35,8 +35,8 @@ export function useListingCommands(detail: RepricerListingDetail) {
     errorMessage: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
-    send: (shouldSubmit: boolean) => repricerApi.replay(id, shouldSubmit),
-    onSuccess(decision, shouldSubmit) {
+    send: ({ shouldSubmit }: { shouldSubmit: boolean }) => repricerApi.replay(id, shouldSubmit),
+    onSuccess(decision, { shouldSubmit }) {
       if (shouldSubmit) return showDecisionToast(decision, currency, ` to ${getChannelName(channel)}`);
       const outcome =
         decision.new_price === null
@@ -44,7 +44,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
           : `would price it at ${repricerMoney(decision.new_price, currency)}`;
       toast.success(`Replayed: the strategy ${outcome}.`);
     },
-    invalidates: (shouldSubmit) => (shouldSubmit ? affectedBy.price : REPRICER_QUERIES),
+    invalidates: ({ shouldSubmit }) => (shouldSubmit ? affectedBy.price : REPRICER_QUERIES),
     errorMessage: "Replay failed",
   });
   const submit = useRepricerWrite({

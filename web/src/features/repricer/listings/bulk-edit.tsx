@@ -129,13 +129,19 @@ interface NoteProps {
   result?: RepricerBulkResult;
 }
 
-const ENABLE_WARNINGS: [isConcerned: (row: RepricerListingRow) => boolean, words: string][] = [
-  [
-    ({ strategy_name, min_price, max_price }) =>
+interface BulkWarning {
+  isAffected: (row: RepricerListingRow) => boolean;
+  /** Follows the number of affected listings. */
+  message: string;
+}
+
+const ENABLE_WARNINGS: BulkWarning[] = [
+  {
+    isAffected: ({ strategy_name, min_price, max_price }) =>
       strategy_name === null || min_price === null || max_price === null,
-    "won't be repriced yet: a listing needs a strategy, a min and a max.",
-  ],
-  [({ mode }) => mode === "manual", "will no longer have a fixed price."],
+    message: "won't be repriced yet: a listing needs a strategy, a min and a max.",
+  },
+  { isAffected: ({ mode }) => mode === "manual", message: "will no longer have a fixed price." },
 ];
 
 export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
@@ -143,15 +149,12 @@ export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
     <p>
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
-    {ENABLE_WARNINGS.map(
-      ([isAffected, message]) =>
-        action === "enable" &&
-        rows.some(isAffected) && (
-          <p key={message} className="text-warning">
-            {formatInteger(rows.filter(isAffected).length)} of {formatInteger(rows.length)} {message}
-          </p>
-        ),
-    )}
+    {action === "enable" &&
+      ENABLE_WARNINGS.filter(({ isAffected }) => rows.some(isAffected)).map(({ isAffected, message }) => (
+        <p key={message} className="text-warning">
+          {formatInteger(rows.filter(isAffected).length)} of {formatInteger(rows.length)} {message}
+        </p>
+      ))}
     {result && (
       <div role="status" className="mt-1">
         <ResultCounts ok={result.ok} failed={result.failed} failedLabel="not changed" />

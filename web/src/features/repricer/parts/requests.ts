@@ -9,9 +9,7 @@ import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
 
-/**
- * Refetches everything that shows prices, even after an error. `errorMessage` is the text for errors without a message.
- */
+/** Refetches everything that shows prices, even after an error. `errorMessage` is for errors without a message. */
 export const getRepricerWriteOptions = (errorMessage = "That didn't work") => ({
   invalidates: affectedBy.price,
   errorMessage: (error: unknown) => repricerErrorMessage(error, errorMessage),

@@ -18,7 +18,9 @@ export const getAggressiveness = (config: StoredStrategyConfig) =>
 /** Describes the aggressiveness, for example as "50/100 (balanced)". */
 export function describeAggressiveness(config: StoredStrategyConfig): string {
   const value = getAggressiveness(config);
-  return `${value}/100 (${value < 40 ? "margin first" : value > 60 ? "velocity first" : "balanced"})`;
+  if (value < 40) return `${value}/100 (margin first)`;
+  if (value > 60) return `${value}/100 (velocity first)`;
+  return `${value}/100 (balanced)`;
 }
 
 export function strategySummary(config: StoredStrategyConfig | null | undefined): string {
@@ -38,39 +40,66 @@ export function strategySummary(config: StoredStrategyConfig | null | undefined)
   return `${target}: ${findEntry(adjustmentTexts, config.adjustment?.mode) ?? `stay ${amount}% above`}.`;
 }
 
-export function strategyPlainWords(config: StoredStrategyConfig): string {
-  const isRule = (config.kind ?? "rule") === "rule";
+const isRuleStrategy = ({ kind }: StoredStrategyConfig) => (kind ?? "rule") === "rule";
+
+function describeBuyBoxSteps(config: StoredStrategyConfig): string[] {
+  if (!isRuleStrategy(config)) return [];
   const getStep = (section: string, field: string) =>
-    isRule &&
     getConfigPath(config, `buy_box.${section}.enabled`) !== false &&
     getNumber(config, `buy_box.${section}.${field}`);
   const pursueStep = getStep("pursue", "step_amount");
   const raiseStep = getStep("maintain", "raise_step_amount");
-  const amazonTexts = {
+  const sentences: string[] = [];
+  if (pursueStep)
+    sentences.push(
+      `Without the Buy Box it moves toward the target in steps of ${formatDollars(pursueStep)}.`,
+    );
+  if (raiseStep)
+    sentences.push(`While it holds the Buy Box it raises by ${formatDollars(raiseStep)} toward max.`);
+  return sentences;
+}
+
+function describeAmazonRule(config: StoredStrategyConfig): string | undefined {
+  const texts = {
     ignore: "Amazon retail is ignored.",
     dont_compete: "It keeps the price while Amazon retail is on the listing.",
     stay_above_pct: `It stays ${getNumber(config, "competitors.amazon.pct") ?? 0}% above Amazon retail.`,
   };
-  const noCompetitionTexts = {
+  return findEntry(texts, getText(config, "competitors.amazon.mode"));
+}
+
+function describeNoCompetition(config: StoredStrategyConfig): string {
+  const texts = {
     keep: "keeps the price",
     custom: `uses ${formatDollars(getNumber(config, "no_competition.custom_price"))}`,
   };
-  const belowMinText =
-    config.below_min === "no_change" ? "Below min it keeps the price." : "It never goes below min.";
-  const [pct, amount] = [getNumber(config, "max_change_pct"), getNumber(config, "max_change_amount")];
-  const maxChanges = filterStrings([pct !== null && `${pct}%`, amount !== null && formatDollars(amount)]);
-  const conditionCount = isRule && config.conditions?.length;
+  return `With no competition it ${findEntry(texts, config.no_competition?.mode) ?? "goes to max"}.`;
+}
 
+function describeMinRule({ reduced_profit_range, below_min }: StoredStrategyConfig): string {
+  if (reduced_profit_range === "allow_to_floor")
+    return "Below a computed min it may go down to the break-even floor.";
+  return below_min === "no_change" ? "Below min it keeps the price." : "It never goes below min.";
+}
+
+function describeMaxChange(config: StoredStrategyConfig): string | null {
+  const pct = getNumber(config, "max_change_pct");
+  const amount = getNumber(config, "max_change_amount");
+  const limits: string[] = [];
+  if (pct !== null) limits.push(`${pct}%`);
+  if (amount !== null) limits.push(formatDollars(amount));
+  return limits.length > 0 ? `Each change is at most ${limits.join(" and ")}.` : null;
+}
+
+export function strategyPlainWords(config: StoredStrategyConfig): string {
+  const conditionCount = isRuleStrategy(config) && config.conditions?.length;
   return filterStrings([
     strategySummary(config),
-    pursueStep && `Without the Buy Box it moves toward the target in steps of ${formatDollars(pursueStep)}.`,
-    raiseStep && `While it holds the Buy Box it raises by ${formatDollars(raiseStep)} toward max.`,
-    findEntry(amazonTexts, getText(config, "competitors.amazon.mode")),
-    `With no competition it ${findEntry(noCompetitionTexts, config.no_competition?.mode) ?? "goes to max"}.`,
-    config.reduced_profit_range === "allow_to_floor"
-      ? "Below a computed min it may go down to the break-even floor."
-      : belowMinText,
-    maxChanges.length > 0 && `Each change is at most ${maxChanges.join(" and ")}.`,
+    ...describeBuyBoxSteps(config),
+    describeAmazonRule(config),
+    describeNoCompetition(config),
+    describeMinRule(config),
+    describeMaxChange(config),
     conditionCount && `${formatCount(conditionCount, "condition")} can change this.`,
   ]).join(" ");
 }

@@ -66,7 +66,6 @@ export function StrategyEditor({
   initialStrategy: InitialStrategy;
   onDone: () => void;
 }) {
-  const formatCurrencyLabel = useCurrencyLabelFormatter();
   const { id } = initialStrategy;
   const [send] = useState(() => createStrategySaver(id));
   const [openSteps, setOpenSteps] = useState<readonly Step["key"][]>(["basics"]);
@@ -96,36 +95,7 @@ export function StrategyEditor({
   }
 
   const fieldsByStep: Record<Step["key"], ReactNode> = {
-    basics: (
-      <>
-        <div className="grid grid-cols-3 gap-3">
-          <TextControl
-            label="Name"
-            maxLength={120}
-            value={draft.name}
-            onChange={(name) => updateDraft({ name })}
-            className="col-span-2"
-          />
-          <SelectControl
-            label="Channel"
-            options={CHANNELS}
-            hint={id && "Fixed once created"}
-            disabled={id !== undefined}
-            value={draft.channel}
-            onChange={(channel) => updateDraft({ channel })}
-          />
-          <TextControl
-            label="Description"
-            optional
-            rows={2}
-            value={draft.description}
-            onChange={(description) => updateDraft({ description })}
-            className="col-span-full"
-          />
-        </div>
-        <KindFields channel={draft.channel} />
-      </>
-    ),
+    basics: <BasicFields draft={draft} updateDraft={updateDraft} isNew={id === undefined} />,
     compete: <CompeteFields channel={draft.channel} />,
     buybox: <BuyBoxFields />,
     safety: <SafetyFields />,
@@ -139,26 +109,7 @@ export function StrategyEditor({
       description={
         <SendingNote fallback="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay." />
       }
-      header={
-        <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
-          <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
-            <strong className="font-semibold text-ink">In plain words: </strong>
-            {formatCurrencyLabel(strategyPlainWords(draft.config))}
-          </p>
-          <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
-            {STRATEGY_EDITOR_STEPS.map((step, index) => (
-              <Button
-                key={step.key}
-                size="xs"
-                variant={openSteps.includes(step.key) ? "secondary" : "ghost"}
-                onClick={() => goToStep(step)}
-              >
-                {index + 1}. {step.title}
-              </Button>
-            ))}
-          </nav>
-        </div>
-      }
+      header={<EditorHeader config={draft.config} openSteps={openSteps} onStep={goToStep} />}
       problems={
         warnings.length > 0 && (
           <Callout variant="caution">
@@ -198,6 +149,74 @@ export function StrategyEditor({
         })}
       </ConfigContext>
     </EditorSheet>
+  );
+}
+
+interface BasicFieldsProps {
+  draft: Draft;
+  updateDraft: (changes: Partial<Draft>) => void;
+  isNew: boolean;
+}
+
+const BasicFields = ({ draft, updateDraft, isNew }: BasicFieldsProps) => (
+  <>
+    <div className="grid grid-cols-3 gap-3">
+      <TextControl
+        label="Name"
+        maxLength={120}
+        value={draft.name}
+        onChange={(name) => updateDraft({ name })}
+        className="col-span-2"
+      />
+      <SelectControl
+        label="Channel"
+        options={CHANNELS}
+        hint={isNew ? undefined : "Fixed once created"}
+        disabled={!isNew}
+        value={draft.channel}
+        onChange={(channel) => updateDraft({ channel })}
+      />
+      <TextControl
+        label="Description"
+        optional
+        rows={2}
+        value={draft.description}
+        onChange={(description) => updateDraft({ description })}
+        className="col-span-full"
+      />
+    </div>
+    <KindFields channel={draft.channel} />
+  </>
+);
+
+interface HeaderProps {
+  config: Draft["config"];
+  openSteps: readonly Step["key"][];
+  onStep: (step: Step) => void;
+}
+
+/** Describes the strategy, and links to the steps. */
+function EditorHeader({ config, openSteps, onStep }: HeaderProps) {
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  return (
+    <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
+      <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
+        <strong className="font-semibold text-ink">In plain words: </strong>
+        {formatCurrencyLabel(strategyPlainWords(config))}
+      </p>
+      <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
+        {STRATEGY_EDITOR_STEPS.map((step, index) => (
+          <Button
+            key={step.key}
+            size="xs"
+            variant={openSteps.includes(step.key) ? "secondary" : "ghost"}
+            onClick={() => onStep(step)}
+          >
+            {index + 1}. {step.title}
+          </Button>
+        ))}
+      </nav>
+    </div>
   );
 }
 

@@ -17,15 +17,17 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
   const { canWrite } = useRepricerRole();
   const toggle = useRepricerWrite({
-    send: (enabled: boolean) =>
-      createPartialUpdate(
+    send(enabled: boolean) {
+      const fetchLatestBody = createRecordReader(repricerApi.workflows, id, workflowBody);
+      const updateWorkflow = createPartialUpdate(
         id,
         // If the workflow has been deleted, send the version shown here. The service then responds that the workflow is
         // gone.
-        async () =>
-          (await createRecordReader(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
+        async () => (await fetchLatestBody()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
-      )({ enabled }),
+      );
+      return updateWorkflow({ enabled });
+    },
     successMessage: (_, isOn) => (isOn ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     errorMessage: "Not changed",
   });

@@ -51,10 +51,14 @@ export const workflowBody = ({
 });
 
 /** The temporary prices and the max prices that the actions set. */
-export const getPrices = (actions: readonly WorkflowAction[]) =>
-  actions
-    .flatMap((it) => (it.type === "pause" && it.price) || (it.type === "set_limits" && it.max_price) || [])
-    .map(Number);
+export function getPrices(actions: readonly WorkflowAction[]): number[] {
+  const prices: number[] = [];
+  for (const action of actions) {
+    if (action.type === "pause" && action.price) prices.push(Number(action.price));
+    if (action.type === "set_limits" && action.max_price) prices.push(Number(action.max_price));
+  }
+  return prices;
+}
 
 export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
 
@@ -126,11 +130,10 @@ export const getRangeErrors = (filters: WorkflowFilters): string[] =>
 export const formatRunCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "changed">) =>
   `${formatInteger(matched)} matched, ${formatInteger(changed)} changed`;
 
+function formatLogEntry({ sku, changes, log }: WorkflowRun["log"][number]): string {
+  const details = [changes.join(", "), ...log].filter(Boolean);
+  return `${sku}: ${details.join("; ") || "no change"}`;
+}
+
 export const formatRunDetails = ({ log }: WorkflowRun) =>
-  log
-    .slice(0, 4)
-    .map(
-      ({ sku, changes, log }) =>
-        `${sku}: ${[changes.join(", "), ...log].filter(Boolean).join("; ") || "no change"}`,
-    )
-    .join(" · ") || "No listing changed";
+  log.slice(0, 4).map(formatLogEntry).join(" · ") || "No listing changed";

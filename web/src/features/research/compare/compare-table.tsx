@@ -34,7 +34,9 @@ const CELL_STYLE =
   "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8 in-[tbody>tr:last-child]:border-b-0";
 
 export function CompareTable({ products, setCost }: Pick<Comparison, "products" | "setCost">) {
-  const bestIndex = findBestProfitIndex(products.map(({ analysis, refusal }) => (refusal ? null : analysis)));
+  const bestIndex = findBestProfitIndex(
+    products.map(({ analysis, costError }) => (costError ? null : analysis)),
+  );
   return (
     <div className="isolate m-px mt-0 max-h-[78vh] overflow-auto rounded-b-panel border-rule border-t">
       <table
@@ -149,7 +151,7 @@ function ColumnHeader({
 }
 
 function CostField({
-  product: { asin, analysis, cost, refusal },
+  product: { asin, analysis, cost, costError },
   onChange,
 }: {
   product: ComparedProduct;
@@ -157,7 +159,7 @@ function CostField({
 }) {
   const id = useId();
   const isBlank = cost.value.trim() === "";
-  const error = getCostError(cost.value) ?? refusal;
+  const error = getCostError(cost.value) ?? costError;
   const assumedCostHint = cost.lastUsed
     ? "Assumed: your last analysis's cost"
     : "Assumed: the cost you entered";

@@ -29,11 +29,15 @@ type PricedAnalysis = {
 
 /** Returns the index of the most profitable product, or -1 if any profit is unknown or none is positive. */
 export function findBestProfitIndex(analyses: readonly (PricedAnalysis | null | undefined)[]): number {
-  const profits = analyses.flatMap((it) =>
-    it?.quick_info.cost_price == null ? [] : (toNumberOrNull(it.profit.net_profit) ?? []),
-  );
+  const profits: number[] = [];
+  for (const analysis of analyses) {
+    const hasCost = analysis?.quick_info.cost_price != null;
+    const profit = hasCost ? toNumberOrNull(analysis.profit.net_profit) : null;
+    if (profit === null) return -1;
+    profits.push(profit);
+  }
   const highestProfit = Math.max(...profits);
-  return profits.length === analyses.length && highestProfit > 0 ? profits.indexOf(highestProfit) : -1;
+  return highestProfit > 0 ? profits.indexOf(highestProfit) : -1;
 }
 
 export function summarizeRisks(flags: ProductAnalysis["risk_flags"]) {

@@ -34,16 +34,17 @@ export function useComparison(asins: readonly string[]) {
 
   // Keeps the last figures on screen while those for a new cost load.
   const [lastAnalyses, setLastAnalyses] = useState<ByAsin<ProductAnalysis | null>>({});
-  const newAnalyses = asins.flatMap((asin, i) => {
+  const loadedAnalyses = { ...lastAnalyses };
+  for (const [i, asin] of asins.entries()) {
     const { data } = queries[i]!;
-    return data === undefined || data === lastAnalyses[asin] ? [] : [[asin, data] as const];
-  });
-  if (newAnalyses.length > 0) setLastAnalyses({ ...lastAnalyses, ...Object.fromEntries(newAnalyses) });
+    if (data !== undefined) loadedAnalyses[asin] = data;
+  }
+  if (asins.some((asin) => loadedAnalyses[asin] !== lastAnalyses[asin])) setLastAnalyses(loadedAnalyses);
 
   const products = asins.map((asin, i) => {
     const { data, error, isFetching } = queries[i]!;
     const analysis = data === undefined ? lastAnalyses[asin] : data;
-    const refusal = findAmountError(error, "cost");
+    const costError = findAmountError(error, "cost");
     return {
       asin,
       /** Null if the product was never analyzed. */
@@ -60,11 +61,34 @@ export function useComparison(asins: readonly string[]) {
        * The service's error for the cost, shown at its field. It's separate from `error`, which replaces the whole
        * table.
        */
-      refusal,
-      error: data === undefined && !isFetching && !refusal ? error : null,
+      costError,
+      error: data === undefined && !isFetching && !costError ? error : null,
     };
   });
 
+  const automaticAnalysis = useAutomaticAnalysis(products, (asin) => getCostQuery(asin).cost ?? null);
+  return {
+    ...automaticAnalysis,
+    products,
+    setCost,
+    refetchAll() {
+      for (const query of queries) void query.refetch();
+    },
+  };
+}
+
+interface AnalyzedProduct {
+  asin: string;
+  analysis: ProductAnalysis | null | undefined;
+  isFetching: boolean;
+  isOutdated: boolean;
+}
+
+/** Analyzes the products that were never analyzed, but each of them only once. */
+function useAutomaticAnalysis(
+  products: readonly AnalyzedProduct[],
+  getCost: (asin: string) => string | null,
+) {
   const batchAnalysis = useWrite({
     key: ["products", "compare", "analyze"],
     send: requestAnalyses,
@@ -75,9 +99,10 @@ export function useComparison(asins: readonly string[]) {
     awaitsRefetch: true,
   });
   const [attemptedAsins, setAttemptedAsins] = useState<readonly string[]>([]);
-  function analyzeProducts(requestedAsins: readonly string[]): void {
-    setAttemptedAsins([...attemptedAsins, ...requestedAsins]);
-    batchAnalysis.run(requestedAsins.map((asin) => ({ asin, cost: getCostQuery(asin).cost ?? null })));
+  function analyzeProducts(requestedProducts: readonly AnalyzedProduct[]): void {
+    const asins = requestedProducts.map(({ asin }) => asin);
+    setAttemptedAsins([...attemptedAsins, ...asins]);
+    batchAnalysis.run(asins.map((asin) => ({ asin, cost: getCost(asin) })));
   }
 
   const missingProducts = products.filter(({ analysis }) => analysis === null);
@@ -85,24 +110,19 @@ export function useComparison(asins: readonly string[]) {
     ({ asin, isFetching, isOutdated }) => !attemptedAsins.includes(asin) && !isFetching && !isOutdated,
   );
   const shouldAnalyze = dueProducts.length > 0 && !batchAnalysis.pending;
-  const analyzeDueProducts = useEffectEvent(() => analyzeProducts(dueProducts.map(({ asin }) => asin)));
+  const analyzeDueProducts = useEffectEvent(() => analyzeProducts(dueProducts));
   useLayoutEffect(() => {
     if (shouldAnalyze) analyzeDueProducts();
   }, [shouldAnalyze]);
 
   return {
-    products,
-    setCost,
     missingAsins: missingProducts.map(({ asin }) => asin),
     isAnalyzing: batchAnalysis.pending,
     /** Whether the missing analyses may still arrive. */
     isAnalysisPending:
       batchAnalysis.pending ||
       missingProducts.some(({ asin, isFetching }) => isFetching || !attemptedAsins.includes(asin)),
-    analyzeAgain: () => !batchAnalysis.pending && analyzeProducts(asins),
-    refetchAll() {
-      for (const query of queries) void query.refetch();
-    },
+    analyzeAgain: () => !batchAnalysis.pending && analyzeProducts(products),
   };
 }
 

@@ -64,10 +64,11 @@ export function ProductResearchPage() {
  */
 function useFieldsKey(q: string) {
   const [{ previous, expected, key }, setState] = useState({ previous: q, expected: q, key: 0 });
-  if (q !== previous)
-    setState(
-      expected === previous ? { previous: q, expected: q, key: key + 1 } : { previous: q, expected, key },
-    );
+  if (q !== previous) {
+    const isUserSearch = expected !== previous;
+    if (isUserSearch) setState({ previous: q, expected, key });
+    else setState({ previous: q, expected: q, key: key + 1 });
+  }
   return { key, expectSearch: (next: string) => setState((current) => ({ ...current, expected: next })) };
 }
 

@@ -1,4 +1,5 @@
 import { useId, useRef } from "react";
+import type { Decimal } from "#core/api/records/common.ts";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { getCostError, getPackCostHint, salePriceSourceNote } from "#features/profit/product-helpers.ts";
@@ -18,10 +19,15 @@ import type { BuyDecisionInputs } from "./use-decision-inputs.ts";
 
 const INLINE_LINK = "text-label aura:text-label";
 
+interface CostState {
+  value: string;
+  lastUsed: string | null;
+}
+
 interface DecisionFieldsProps {
   analysis: ProductAnalysis;
   pageState: ProductPageState;
-  cost: { value: string; lastUsed: string | null };
+  cost: CostState;
   className?: string;
 }
 
@@ -38,40 +44,28 @@ export function DecisionFields({ analysis, pageState, cost, className }: Decisio
     costField,
     () => cost.value === "" && [document.body, mainElement()].includes(document.activeElement as HTMLElement),
   );
-  const packSize = analysis.catalog.package_quantity ?? 1;
+  const leadCost = useProductLead(analysis.asin).data?.acquisition_cost;
   const focusCostField = () => {
     costField.current?.focus();
     costField.current?.select();
   };
-  const leadCost = useProductLead(analysis.asin).data?.acquisition_cost;
-  const costHint = cost.lastUsed ? (
-    <>
-      Last used {formatCurrency(cost.lastUsed)} ·{" "}
-      <Button type="button" variant="link" className={INLINE_LINK} onClick={focusCostField}>
-        change
-      </Button>
-    </>
-  ) : cost.value === "" && leadCost ? (
-    <>
-      In its lead {formatCurrency(leadCost)} ·{" "}
-      <Button
-        type="button"
-        variant="link"
-        className={INLINE_LINK}
-        onClick={() => inputs.set({ cost: String(leadCost) })}
-      >
-        use
-      </Button>
-    </>
-  ) : packSize > 1 ? (
-    getPackCostHint(packSize)
-  ) : (
-    "Per unit, from your supplier. Empty: profit stays unknown."
-  );
 
   return (
     <Well className={mergeClasses("grid grid-cols-2 content-start gap-3", className)}>
-      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHint} error={costError}>
+      <FormField
+        label="Cost price"
+        htmlFor={`${id}-cost`}
+        hint={
+          <CostHint
+            cost={cost}
+            leadCost={leadCost}
+            packSize={analysis.catalog.package_quantity ?? 1}
+            onChange={focusCostField}
+            onUseLeadCost={() => inputs.set({ cost: String(leadCost) })}
+          />
+        }
+        error={costError}
+      >
         <UnitInput
           ref={costField}
           id={`${id}-cost`}
@@ -105,6 +99,37 @@ export function DecisionFields({ analysis, pageState, cost, className }: Decisio
       <FulfillmentToggle current={analysis.fulfillment ?? "FBA"} inputs={inputs} />
     </Well>
   );
+}
+
+interface CostHintProps {
+  cost: CostState;
+  leadCost: Decimal | null | undefined;
+  packSize: number;
+  onChange: () => void;
+  onUseLeadCost: () => void;
+}
+
+function CostHint({ cost, leadCost, packSize, onChange, onUseLeadCost }: CostHintProps) {
+  if (cost.lastUsed)
+    return (
+      <>
+        Last used {formatCurrency(cost.lastUsed)} ·{" "}
+        <Button type="button" variant="link" className={INLINE_LINK} onClick={onChange}>
+          change
+        </Button>
+      </>
+    );
+  if (cost.value === "" && leadCost)
+    return (
+      <>
+        In its lead {formatCurrency(leadCost)} ·{" "}
+        <Button type="button" variant="link" className={INLINE_LINK} onClick={onUseLeadCost}>
+          use
+        </Button>
+      </>
+    );
+  if (packSize > 1) return getPackCostHint(packSize);
+  return "Per unit, from your supplier. Empty: profit stays unknown.";
 }
 
 /**

@@ -1,4 +1,9 @@
-import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/api/records/research.ts";
+import type {
+  ProductAnalysis,
+  ProductCheck,
+  RiskAnalysisSection,
+  RiskFlag,
+} from "#core/api/records/research.ts";
 import { mergeFindingSections, splitFirstSentence } from "#features/ip-risk/findings.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { humanizeLabel } from "#shared/format.ts";
@@ -37,15 +42,21 @@ export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState
   addSections(flags, sections);
   addRiskFlags(flags, analysis);
   if (ipCheck) addPatterns(flags, ipCheck);
-  for (const { key, links } of sections) for (const href of links ?? []) addLink(flags.get(key), href);
+  for (const { key, links } of sections) {
+    for (const href of links ?? []) addLink(flags.get(key), href);
+  }
   addIpLines(flags, analysis, ipCheck);
-  return [...flags.values()].sort(
-    (a, b) => getStatusRank(a.status) - getStatusRank(b.status) || getPosition(a) - getPosition(b),
-  );
+  return [...flags.values()].sort(compareFlags);
 }
 
 const FLAG_IDS = [...FLAG_CATALOGUE.keys()];
 const getPosition = ({ id }: ProductFlag) => (FLAG_IDS.includes(id) ? FLAG_IDS.indexOf(id) : FLAG_IDS.length);
+
+/** Sorts the worst flags first, and flags with the same status by their position in the catalogue. */
+function compareFlags(a: ProductFlag, b: ProductFlag): number {
+  const statusDifference = getStatusRank(a.status) - getStatusRank(b.status);
+  return statusDifference === 0 ? getPosition(a) - getPosition(b) : statusDifference;
+}
 
 /** Adds a finding to a flag. The worst finding sets the flag's status and fact. All findings add their details. */
 function raiseFlag(
@@ -98,25 +109,38 @@ function addSections(flags: FlagsById, sections: RiskAnalysisSection[]): void {
 
 function addRiskFlags(flags: FlagsById, { risk_flags, risk_analysis, catalog }: Findings): void {
   const privateLabelCodes = risk_analysis?.private_label?.indicators?.map(({ code }) => code) ?? [];
-  for (const { code, severity, message } of normalizeRiskFlags(risk_flags)) {
-    const key = riskFlagKey(code, privateLabelCodes);
-    const status = severity === "critical" ? "bad" : severity === "warning" ? "warn" : "info";
-    const existingFlag = flags.get(key);
-    const knownRisk = FLAG_BY_RISK_CODE.get(code);
-
-    if (key === "eligibility") continue;
-    if (code === "hazmat_unknown") {
-      if (!existingFlag) raiseFlag(flags, "hazmat", "unknown", "Unknown", message);
-    } else if (key === "multipack") {
-      const pack = catalog.package_quantity;
-      raiseFlag(flags, key, status, pack ? `${pack}-pack` : "Yes", message);
-    } else if (key === "ip" && existingFlag?.section) {
-      raiseFlag(flags, key, status, existingFlag.fact);
-    } else {
-      const fact = knownRisk?.key === key ? knownRisk.fact : undefined;
-      raiseFlag(flags, key, status, fact ?? capitalizeFact(splitFirstSentence(message)[0]), message);
-    }
+  for (const riskFlag of normalizeRiskFlags(risk_flags)) {
+    const id = riskFlagKey(riskFlag.code, privateLabelCodes);
+    if (id !== "eligibility") addRiskFlag(flags, id, riskFlag, catalog.package_quantity);
   }
+}
+
+const STATUS_BY_SEVERITY = { critical: "bad", warning: "warn", info: "info" } as const;
+
+function addRiskFlag(
+  flags: FlagsById,
+  id: string,
+  { code, severity, message }: RiskFlag,
+  packSize: number | null,
+): void {
+  const existingFlag = flags.get(id);
+  if (code === "hazmat_unknown") {
+    if (!existingFlag) raiseFlag(flags, "hazmat", "unknown", "Unknown", message);
+    return;
+  }
+  const status = STATUS_BY_SEVERITY[severity];
+  if (id === "multipack") {
+    raiseFlag(flags, id, status, packSize ? `${packSize}-pack` : "Yes", message);
+    return;
+  }
+  // The section already explains the IP risk.
+  if (id === "ip" && existingFlag?.section) {
+    raiseFlag(flags, id, status, existingFlag.fact);
+    return;
+  }
+  const knownRisk = FLAG_BY_RISK_CODE.get(code);
+  const knownFact = knownRisk?.key === id ? knownRisk.fact : undefined;
+  raiseFlag(flags, id, status, knownFact ?? capitalizeFact(splitFirstSentence(message)[0]), message);
 }
 
 /** If the IP flag isn't a concern yet, the patterns in the seller history replace its status and fact. */
