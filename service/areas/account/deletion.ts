@@ -30,9 +30,10 @@ function deleteWorkspace({ service, user, now }: Context, workspace: Workspace):
 }
 
 const findSoleOwnedWorkspaces = ({ service, user }: Context) =>
-  getUserWorkspaces(service, user).filter(({ members }) =>
-    [...members].every(([id, role]) => (role === "owner") === (id === user.id)),
-  );
+  getUserWorkspaces(service, user).filter(({ members }) => {
+    const ownerCount = [...members.values()].filter((role) => role === "owner").length;
+    return members.get(user.id) === "owner" && ownerCount === 1;
+  });
 
 export const deletionRoutes = [
   get("/me/deletion-preview", "member", (context): DeletionPreview => {

@@ -40,12 +40,34 @@ const getActivationOutcome = defineSwitch("integrations.activation", [
   "dispatch_failed",
 ]);
 
-/** Returns the report after the first `checkedCount` operations have been checked. */
-function createReport(
-  checkedAt: number,
-  deniedRole: string | null,
-  checkedCount: number = OPERATIONS.length,
-): SpapiCheckReport {
+type Outcome = Pick<SpapiCheckReport, "status" | "ready" | "detail">;
+
+function getOutcome(checks: readonly { ok: boolean; required: boolean }[]): Outcome {
+  const nextOperation = OPERATIONS[checks.length];
+  if (nextOperation) {
+    const detail = `Checking ${checks.length + 1} of ${OPERATIONS.length}: ${nextOperation[1]}`;
+    return { status: "running", ready: false, detail };
+  }
+  if (checks.some(({ ok, required }) => required && !ok)) {
+    const detail = "Amazon refused an operation that Zanquill needs.";
+    return { status: "failed", ready: false, detail };
+  }
+  return { status: "ready", ready: true, detail: null };
+}
+
+interface ReportOptions {
+  checkedAt: number;
+  /** The role that Amazon hasn't granted, if any. */
+  deniedRole?: string | null;
+  /** How many operations have been checked so far. By default, all of them. */
+  checkedCount?: number;
+}
+
+function createReport({
+  checkedAt,
+  deniedRole,
+  checkedCount = OPERATIONS.length,
+}: ReportOptions): SpapiCheckReport {
   const checks = OPERATIONS.slice(0, checkedCount).map(([key, label, operation, role]) => ({
     key,
     label,
@@ -56,17 +78,10 @@ function createReport(
     detail: role === deniedRole ? "Access denied" : "Answered",
   }));
   const failedChecks = checks.filter(({ ok }) => !ok);
-  const nextOperation = OPERATIONS[checkedCount];
-  const isReady = !nextOperation && !failedChecks.some(({ required }) => required);
-  const failureText = isReady ? null : "Amazon refused an operation that Zanquill needs.";
   return {
     checked_at: toIsoString(checkedAt),
     sandbox: false,
-    status: isReady ? "ready" : nextOperation ? "running" : "failed",
-    ready: isReady,
-    detail: nextOperation
-      ? `Checking ${checkedCount + 1} of ${OPERATIONS.length}: ${nextOperation[1]}`
-      : failureText,
+    ...getOutcome(checks),
     missing_roles: [...new Set(failedChecks.map(({ role }) => role))],
     checks,
   };
@@ -75,7 +90,7 @@ function createReport(
 /** Increasing `run` cancels the running checks. */
 const getConnection = defineState("integrations.amazon", ({ mode, clock }: Workspace) => ({
   run: 0,
-  report: mode === "live" ? createReport(clock.now() - 6 * HOUR, null) : null,
+  report: mode === "live" ? createReport({ checkedAt: clock.now() - 6 * HOUR }) : null,
 }));
 
 export const getStoredCheck = (workspace: Workspace): SpapiCheck => ({
@@ -98,8 +113,10 @@ function applyReport(workspace: Workspace, report: SpapiCheckReport): void {
 
 type Step = { run: number; tried: number };
 
-const runCheck = (workspace: Workspace, checkedAt: number, checkedCount?: number) =>
-  applyReport(workspace, createReport(checkedAt, DENIED_ROLES[getRolesOutcome(workspace)], checkedCount));
+function runCheck(workspace: Workspace, checkedAt: number, checkedCount?: number): void {
+  const deniedRole = DENIED_ROLES[getRolesOutcome(workspace)];
+  applyReport(workspace, createReport({ checkedAt, deniedRole, checkedCount }));
+}
 
 const scheduleCheck = defineTask(
   "integrations.activate",

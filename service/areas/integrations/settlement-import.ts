@@ -2,7 +2,8 @@
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { rejectRequest } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
-import { type Column, readRecords } from "#service/kernel/tables.ts";
+import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, getAccount } from "#service/shop/account.ts";
 import type { Deposit } from "#service/shop/books.ts";
 import { createLineKey, type ImportedLine } from "#service/shop/changes.ts";
@@ -35,40 +36,42 @@ const COLUMNS = {
 
 type Row = Partial<Record<keyof typeof COLUMNS, string>>;
 
-const CHARGE_KINDS: [words: RegExp, kind: ImportedLine["kind"]][] = [
-  [/storage/i, "storage"],
-  [/advertising/i, "advertising"],
-  [/reimbursement/i, "reimbursement"],
-  [/fee/i, "fee"],
+const CHARGE_KINDS: { pattern: RegExp; kind: ImportedLine["kind"] }[] = [
+  { pattern: /storage/i, kind: "storage" },
+  { pattern: /advertising/i, kind: "advertising" },
+  { pattern: /reimbursement/i, kind: "reimbursement" },
+  { pattern: /fee/i, kind: "fee" },
 ];
 
 /**
  * Times are in UTC, so the day can be different in the marketplace. Spreadsheets write times as "3:15" or "3:15 PM".
  */
 function toMarketplaceDay(text: string, { getDayAt }: Calendar): Day {
-  const [, date = "", time] =
-    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d?:\d\d(?::\d\d)?(?: [AP]M)?))?/i.exec(text) ?? [];
+  const match = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d?:\d\d(?::\d\d)?(?: [AP]M)?))?/i.exec(text);
+  if (!match) return Number.NaN;
+  const date = match[1]!;
+  const time = match[2];
   const day = parseDay(date);
   if (Number.isNaN(day) || formatDay(day) !== date) return Number.NaN;
+  if (!time) return day;
   const timestamp = Date.parse(`${date} ${time} UTC`);
   return Number.isNaN(timestamp) ? day : getDayAt(timestamp);
 }
 
 /** Finds out what the row's amount is for, such as a sale, a fee or a promotion. */
 function classifyAmount(row: Row, amount: number): Omit<ImportedLine, "key" | "day" | "sku" | "order"> {
-  const {
-    transaction_type: transaction = "",
-    amount_type: type = "",
-    amount_description: description = "",
-  } = row;
-  if (!/^(order|refund)$/i.test(transaction)) {
-    const [, kind = "other"] = CHARGE_KINDS.find(([pattern]) => pattern.test(`${type} ${description}`)) ?? [];
-    return { kind, units: 0, amount };
+  const transactionType = row.transaction_type ?? "";
+  const amountType = row.amount_type ?? "";
+  const description = row.amount_description ?? "";
+  if (!/^(order|refund)$/i.test(transactionType)) {
+    const charge = CHARGE_KINDS.find(({ pattern }) => pattern.test(`${amountType} ${description}`));
+    return { kind: charge?.kind ?? "other", units: 0, amount };
   }
-  const emptyLine = { kind: /order/i.test(transaction) ? "sale" : "refund", units: 0, amount: 0 } as const;
-  if (/promotion/i.test(type)) return { ...emptyLine, promotion: amount };
+  const kind = /order/i.test(transactionType) ? "sale" : "refund";
+  const emptyLine = { kind, units: 0, amount: 0 } as const;
+  if (/promotion/i.test(amountType)) return { ...emptyLine, promotion: amount };
   if (/commission/i.test(description)) return { ...emptyLine, referral: amount };
-  if (/fee/i.test(type)) return { ...emptyLine, fulfilment: amount };
+  if (/fee/i.test(amountType)) return { ...emptyLine, fulfilment: amount };
   return {
     ...emptyLine,
     amount,
@@ -78,7 +81,8 @@ function classifyAmount(row: Row, amount: number): Omit<ImportedLine, "key" | "d
 
 /** Converts a row to a ledger line, or returns what is wrong with the row. */
 function parseLine(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
-  const { amount = "", quantity_purchased: quantity = "" } = row;
+  const amount = row.amount ?? "";
+  const quantity = row.quantity_purchased ?? "";
   // Remove the midnight that spreadsheets add to dates.
   const date = row.posted_date?.replace(/ 0?0:00(:00)?$/, "");
   const day = toMarketplaceDay(row.posted_date_time || date || "", calendar);
@@ -107,73 +111,83 @@ function parseDeposit(
 
 const isTax = (row: Row) => /tax/i.test(`${row.amount_type} ${row.amount_description}`);
 
+/** Reads the rows of a report. Refuses other files. */
+async function readReport(file: Blob, { currency, country }: Workspace["marketplace"]) {
+  const { headings, records } = await readRecords(file, COLUMNS, { currency, country, maxRows: MAX_ROWS });
+  const missingColumn = REQUIRED_COLUMNS.find((column) => !headings[column]);
+  if (missingColumn)
+    rejectRequest(
+      422,
+      `This isn't a settlement report: it has no column "${missingColumn.replaceAll("_", "-")}".`,
+    );
+
+  // Refuse other currencies, because amounts aren't converted.
+  const foreignRow = records.find(({ values }) => (values?.currency || currency).toUpperCase() !== currency);
+  if (foreignRow)
+    rejectRequest(
+      422,
+      `This report is in ${foreignRow.originalValues.currency}, but this workspace sells in ${currency}.`,
+    );
+  return records;
+}
+
+/** Converts the rows of a report to ledger lines and deposits. */
+function parseRecords(records: readonly TableRecord<keyof typeof COLUMNS>[], account: Account) {
+  const lines: ImportedLine[] = [];
+  const deposits: Deposit[] = [];
+  const errors: string[] = [];
+  const settlementIds = new Set<string>();
+  const countByContent = new Map<string, number>();
+  for (const { line: lineNumber, originalValues, values, error } of records) {
+    if (values?.settlement_id) settlementIds.add(values.settlement_id);
+    if (isSummary(originalValues)) {
+      const deposit = values ? parseDeposit(values, account) : error;
+      if (typeof deposit === "string") errors.push(`Line ${lineNumber}: ${deposit}`);
+      else if (deposit) deposits.push(deposit);
+      continue;
+    }
+    if (isTax(originalValues)) continue;
+    const line = values ? parseLine(values, account) : error;
+    if (typeof line === "string") {
+      errors.push(`Line ${lineNumber}: ${line}`);
+      continue;
+    }
+    // Identical rows in a report are separate charges, so number them.
+    const { settlement_id = "", amount_description = "" } = originalValues;
+    const contentKey = createLineKey(settlement_id, amount_description, line);
+    const count = (countByContent.get(contentKey) ?? 0) + 1;
+    countByContent.set(contentKey, count);
+    lines.push({ ...line, key: `${contentKey} ${count}` });
+  }
+  return { lines, deposits, errors, settlementIds };
+}
+
+/** An import can't be undone, so this refuses reports that seem to be from another seller. */
+function rejectUnknownSkus(lines: readonly ImportedLine[], account: Account): void {
+  const skus = lines.map(({ sku }) => sku).filter((sku) => sku !== null);
+  if (account.hasBusiness && skus.length > 0 && !skus.some((sku) => account.findSku(sku)))
+    rejectRequest(
+      422,
+      `This report's SKUs, such as ${skus[0]}, aren't yours, so it seems to be from another seller. If you sold them before your product list on Amazon begins, add a buy cost for one of them in Inventory first.`,
+    );
+}
+
 export const settlementImportRoute = post(
   "/finance/settlements/import",
   { permission: "analytics.sync", requirements: ["real"], audit: "settlement.import" },
   async ({ workspace, getUpload, addAuditDetails }): Promise<SettlementImportResult> => {
     const file = getUpload();
-    const { currency } = workspace.marketplace;
-    const { headings, records } = await readRecords(file, COLUMNS, {
-      ...workspace.marketplace,
-      maxRows: MAX_ROWS,
-    });
-    const missingColumn = REQUIRED_COLUMNS.find((column) => !headings[column]);
-    if (missingColumn)
-      rejectRequest(
-        422,
-        `This isn't a settlement report: it has no column "${missingColumn.replaceAll("_", "-")}".`,
-      );
-
-    // Refuse other currencies, because amounts aren't converted.
-    const foreignRow = records.find(
-      ({ values }) => (values?.currency || currency).toUpperCase() !== currency,
-    );
-    if (foreignRow)
-      rejectRequest(
-        422,
-        `This report is in ${foreignRow.originalValues.currency}, but this workspace sells in ${currency}.`,
-      );
-
+    const records = await readReport(file, workspace.marketplace);
     const account = getAccount(workspace);
-    const lines: ImportedLine[] = [];
-    const deposits: Deposit[] = [];
-    const errors: string[] = [];
-    const countByContent = new Map<string, number>();
-    for (const { line: lineNumber, originalValues, values, error } of records) {
-      if (isSummary(originalValues)) {
-        const deposit = values ? parseDeposit(values, account) : error;
-        if (typeof deposit === "string") errors.push(`Line ${lineNumber}: ${deposit}`);
-        else if (deposit) deposits.push(deposit);
-        continue;
-      }
-      if (isTax(originalValues)) continue;
-      const line = values ? parseLine(values, account) : error;
-      if (typeof line === "string") {
-        errors.push(`Line ${lineNumber}: ${line}`);
-        continue;
-      }
-      // Identical rows in a report are separate charges, so number them.
-      const { settlement_id: settlement = "", amount_description: description = "" } = originalValues;
-      const contentKey = createLineKey(settlement, description, line);
-      countByContent.set(contentKey, (countByContent.get(contentKey) ?? 0) + 1);
-      lines.push({ ...line, key: `${contentKey} ${countByContent.get(contentKey)}` });
-    }
-
-    const skus = lines.flatMap(({ sku }) => sku ?? []);
-    // An import can't be undone, so refuse reports that seem to be from another seller.
-    if (account.hasBusiness && skus.length > 0 && !skus.some((sku) => account.findSku(sku)))
-      rejectRequest(
-        422,
-        `This report's SKUs, such as ${skus[0]}, aren't yours, so it seems to be from another seller. If you sold them before your product list on Amazon begins, add a buy cost for one of them in Inventory first.`,
-      );
-
+    const { lines, deposits, errors, settlementIds } = parseRecords(records, account);
+    rejectUnknownSkus(lines, account);
     const inserted = account.importLines(lines, deposits);
     addAuditDetails({ target: file.name, details: { inserted, errors: errors.length } });
     return {
       lines_read: lines.length + errors.length,
       inserted,
       duplicates_skipped: lines.length - inserted,
-      settlement_ids: [...new Set(records.flatMap(({ values }) => values?.settlement_id || []))],
+      settlement_ids: [...settlementIds],
       errors,
     };
   },

@@ -20,41 +20,56 @@ import type { Role, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { hasRole } from "#ui/roles.ts";
 
-type EventTemplate = [
-  action: AuditAction,
-  least: Role,
-  note: (rng: Random, product: Product) => AuditDetails,
-];
+interface EventTemplate {
+  action: AuditAction;
+  minRole: Role;
+  createDetails: (rng: Random, product: Product) => AuditDetails;
+}
 
 const createSampleCost = (rng: Random, { basePrice }: Product) =>
   (basePrice * rng.between(0.3, 0.55)).toFixed(2);
 
 /** Sample events of an ordinary day. The first two don't need an Amazon account. */
 const EVENT_TEMPLATES: EventTemplate[] = [
-  [
-    "lead.create",
-    "analyst",
-    (rng, product) => ({
+  {
+    action: "lead.create",
+    minRole: "analyst",
+    createDetails: (rng, product) => ({
       target: product.asin,
       details: { acquisition_cost: createSampleCost(rng, product) },
     }),
-  ],
-  ["lead.export", "viewer", (rng) => ({ details: { rows: rng.int(12, 480) } })],
-  [
-    "lead.update",
-    "analyst",
-    (rng, { asin }) => ({
+  },
+  {
+    action: "lead.export",
+    minRole: "viewer",
+    createDetails: (rng) => ({ details: { rows: rng.int(12, 480) } }),
+  },
+  {
+    action: "lead.update",
+    minRole: "analyst",
+    createDetails: (rng, { asin }) => ({
       target: asin,
       details: { fields: rng.sample(["stage", "notes", "tags", "acquisition_cost"], rng.int(1, 2)) },
     }),
-  ],
-  [
-    "finance.sync",
-    "analyst",
-    (rng) => ({ target: "Amazon Seller Account", details: { days: rng.pick([7, 30, 90]) } }),
-  ],
-  ["saved_item.create", "analyst", () => ({ details: { shared: false } })],
-  ["integration.check", "admin", () => ({ target: "Amazon Seller Account" })],
+  },
+  {
+    action: "finance.sync",
+    minRole: "analyst",
+    createDetails: (rng) => ({
+      target: "Amazon Seller Account",
+      details: { days: rng.pick([7, 30, 90]) },
+    }),
+  },
+  {
+    action: "saved_item.create",
+    minRole: "analyst",
+    createDetails: () => ({ details: { shared: false } }),
+  },
+  {
+    action: "integration.check",
+    minRole: "admin",
+    createDetails: () => ({ target: "Amazon Seller Account" }),
+  },
 ];
 
 /** Sample events from the 60 days before the first recorded one, oldest first. */
@@ -67,6 +82,7 @@ const getSampleEvents = defineState("settings.audit-past", (workspace: Workspace
   const { isSolo, mode } = WORKSPACES[workspace.sample];
   const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);
   const hadAmazon = mode !== "setup";
+  const templates = hadAmazon ? EVENT_TEMPLATES : EVENT_TEMPLATES.slice(0, 2);
   const events: AuditLogEntry[] = [];
   const addEvent = (
     time: number,
@@ -75,24 +91,24 @@ const getSampleEvents = defineState("settings.audit-past", (workspace: Workspace
     { target = null, details = null }: AuditDetails,
   ) => events.push({ id: rng.uuid(), created_at: toIsoString(time), actor, action, target, details });
 
+  /** Adds a sign-in, and what the person did after it. */
+  function addSession(day: number, { email, role }: (typeof people)[number]): void {
+    let time = day + rng.int(13 * HOUR, 20 * HOUR);
+    addEvent(time, email, "auth.sign_in", {});
+    const allowedTemplates = templates.filter(({ minRole }) => hasRole(role, minRole));
+    const eventCount = rng.int(0, allowedTemplates.length);
+    for (const { action, createDetails } of rng.sample(allowedTemplates, eventCount)) {
+      time += rng.int(MINUTE, 35 * MINUTE);
+      addEvent(time, email, action, createDetails(rng, rng.pick(workspace.world.products)));
+    }
+  }
+
   const start = today - 60 * DAY;
   if (hadAmazon)
     addEvent(start, people[0]!.email, "integration.connect", { target: "Amazon Seller Account" });
   for (let day = start; day < today; day += DAY) {
-    for (const { email, role } of people.filter(() => rng.chance(hadAmazon ? 0.45 : 0.05))) {
-      let time = day + rng.int(13 * HOUR, 20 * HOUR);
-      addEvent(time, email, "auth.sign_in", {});
-      const allowedTemplates = EVENT_TEMPLATES.slice(0, hadAmazon ? undefined : 2).filter(([, minRole]) =>
-        hasRole(role, minRole),
-      );
-      for (const [action, , createDetails] of rng.sample(
-        allowedTemplates,
-        rng.int(0, allowedTemplates.length),
-      )) {
-        time += rng.int(MINUTE, 35 * MINUTE);
-        addEvent(time, email, action, createDetails(rng, rng.pick(workspace.world.products)));
-      }
-    }
+    const activePeople = people.filter(() => rng.chance(hadAmazon ? 0.45 : 0.05));
+    for (const person of activePeople) addSession(day, person);
   }
   return events.sort((a, b) => a.created_at.localeCompare(b.created_at));
 });

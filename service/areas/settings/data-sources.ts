@@ -3,17 +3,23 @@ import type { DataSourceRow } from "#core/api/records/settings.ts";
 
 type Origin = Omit<DataSourceRow, "feature" | "metric" | "freshness" | "coverage">;
 
-const defineAmazonOrigin = (klass: string, retention: string) => (operation: string, role: string) => ({
-  klass,
+/** Data about the user's own business, such as orders. */
+const createSellerOrigin = (operation: string, role: string): Origin => ({
+  klass: "actual",
   source: "Amazon SP-API",
   operation,
   authorization: `Your seller account, with the ${role} role`,
-  retention,
+  retention: "Until the workspace is deleted",
   redistribution: "Members of this workspace only",
   cost: "Free, within Amazon's request limits",
 });
-const createSellerOrigin = defineAmazonOrigin("actual", "Until the workspace is deleted");
-const createMarketplaceOrigin = defineAmazonOrigin("public", "Set by your data retention");
+
+/** Data about products and offers, which is the same for every seller. */
+const createMarketplaceOrigin = (operation: string, role: string): Origin => ({
+  ...createSellerOrigin(operation, role),
+  klass: "public",
+  retention: "Set by your data retention",
+});
 
 const createKeepaOrigin = (operation: string): Origin => ({
   klass: "licensed",
@@ -25,7 +31,11 @@ const createKeepaOrigin = (operation: string): Origin => ({
   cost: "Keepa tokens, from your daily budget",
 });
 
-const defineOwnOrigin = (klass: string, retention: string) => (source: string) => ({
+const createOwnOrigin = ({
+  klass,
+  source,
+  retention,
+}: Pick<Origin, "klass" | "source" | "retention">): Origin => ({
   klass,
   source,
   operation: null,
@@ -34,14 +44,24 @@ const defineOwnOrigin = (klass: string, retention: string) => (source: string) =
   redistribution: "Yours to export",
   cost: "Free",
 });
-const createCalculatedOrigin = defineOwnOrigin("estimate", "Not stored: calculated when shown");
-const observedData = defineOwnOrigin(
-  "history",
-  "Set by your data retention",
-)("Your workspace's SP-API lookups");
-const enteredData = defineOwnOrigin("actual", "Until you delete it")("What your team enters or imports");
-const unavailableData = {
-  ...defineOwnOrigin("unavailable", "Nothing is stored")("None"),
+
+const createCalculatedOrigin = (source: string): Origin =>
+  createOwnOrigin({ klass: "estimate", source, retention: "Not stored: calculated when shown" });
+
+const observedData = createOwnOrigin({
+  klass: "history",
+  source: "Your workspace's SP-API lookups",
+  retention: "Set by your data retention",
+});
+
+const enteredData = createOwnOrigin({
+  klass: "actual",
+  source: "What your team enters or imports",
+  retention: "Until you delete it",
+});
+
+const unavailableData: Origin = {
+  ...createOwnOrigin({ klass: "unavailable", source: "None", retention: "Nothing is stored" }),
   redistribution: "Nothing to share",
 };
 
