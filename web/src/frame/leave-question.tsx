@@ -17,6 +17,19 @@ function createClosingCheck(from: Location, to: Location) {
 const shouldBlock: BlockerFunction = ({ currentLocation, nextLocation }) =>
   listUnsavedWork(createClosingCheck(currentLocation, nextLocation)).length > 0;
 
+/** Remembers which element of the page itself had the focus last, and ignores menus and dialogs. */
+function useLastFocused() {
+  const lastFocused = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const rememberFocus = ({ target }: Event) => {
+      if (target instanceof HTMLElement && target.matches("main *")) lastFocused.current = target;
+    };
+    document.addEventListener("focusin", rememberFocus);
+    return () => document.removeEventListener("focusin", rememberFocus);
+  }, []);
+  return lastFocused;
+}
+
 /** Asks about unsaved work when the user leaves the page, the workspace or the session. */
 export function LeaveQuestion() {
   const currentLocation = useLocation();
@@ -32,14 +45,7 @@ export function LeaveQuestion() {
 
   const question = leavePrompt.use();
   const isLeaving = useRef(false);
-  const lastFocused = useRef<HTMLElement>(null);
-  useEffect(() => {
-    const rememberFocus = ({ target }: Event) => {
-      if (target instanceof HTMLElement && target.matches("main *")) lastFocused.current = target;
-    };
-    document.addEventListener("focusin", rememberFocus);
-    return () => document.removeEventListener("focusin", rememberFocus);
-  }, []);
+  const lastFocused = useLastFocused();
 
   function answer(shouldLeave: boolean) {
     isLeaving.current = shouldLeave;

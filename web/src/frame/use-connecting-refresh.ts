@@ -12,14 +12,13 @@ export function useConnectingRefresh(mode: DataMode | null): void {
   useEffect(() => {
     const hasConnected = previousMode.current === "connecting" && mode === "live";
     previousMode.current = mode;
+    if (!hasConnected) return;
     // Refetch everything, because earlier responses have no Amazon data, but the cache would still treat them as fresh.
-    if (hasConnected)
-      void queryClient.invalidateQueries(
-        { predicate: ({ meta }) => !meta?.hasCost },
-        { cancelRefetch: false },
-      );
-    if (mode !== "connecting") return;
+    void queryClient.invalidateQueries({ predicate: ({ meta }) => !meta?.hasCost }, { cancelRefetch: false });
+  }, [mode, queryClient]);
 
+  useEffect(() => {
+    if (mode !== "connecting") return;
     const refresh = (queryKey: readonly unknown[]) =>
       queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false });
     const timer = setInterval(() => [qk.me, qk.spapiCheck].map(refresh), CONNECTING_REFRESH_MS);

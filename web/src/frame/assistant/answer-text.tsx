@@ -15,23 +15,31 @@ export type AnswerBlock = { type: "p"; lines: string[] } | { type: "ul"; items: 
 const BULLET = /^\s*[-*]\s+(.*)$/s;
 
 export function parseAnswerBlocks(text: string): AnswerBlock[] {
-  const blocks: AnswerBlock[] = [];
-  let currentBlock: AnswerBlock | undefined;
-  const startBlock = (block: AnswerBlock) => {
-    currentBlock = block;
-    blocks.push(block);
-  };
-  for (const line of text
+  const lines = text
     .replaceAll("\r\n", "\n")
     .split("\n")
-    .map((it) => it.trimEnd())) {
+    .map((line) => line.trimEnd());
+  const blocks: AnswerBlock[] = [];
+  let currentBlock: AnswerBlock | undefined;
+  for (const line of lines) {
+    if (!line) {
+      currentBlock = undefined;
+      continue;
+    }
     const item = BULLET.exec(line)?.[1];
-    if (!line) currentBlock = undefined;
-    else if (item !== undefined) {
-      if (currentBlock?.type === "ul") currentBlock.items.push(item);
-      else startBlock({ type: "ul", items: [item] });
-    } else if (currentBlock?.type === "p") currentBlock.lines.push(line);
-    else startBlock({ type: "p", lines: [line] });
+    if (item === undefined) {
+      if (currentBlock?.type !== "p") {
+        currentBlock = { type: "p", lines: [] };
+        blocks.push(currentBlock);
+      }
+      currentBlock.lines.push(line);
+    } else {
+      if (currentBlock?.type !== "ul") {
+        currentBlock = { type: "ul", items: [] };
+        blocks.push(currentBlock);
+      }
+      currentBlock.items.push(item);
+    }
   }
   return blocks;
 }

@@ -49,21 +49,27 @@ export function validateAssistantInput(text: string): string | undefined {
   return undefined;
 }
 
-/** Returns the history to send with the next question. It leaves out replies that the service didn't sign. */
-export function buildChatHistory(
+/** The service only accepts questions, and replies that it has signed. */
+function isAcceptedAsHistory({ role, text, meta }: AssistantMessage): boolean {
+  if (!text.trim()) return false;
+  if (role === "user") return true;
+  return SIGNATURE_PATTERN.test(meta?.answer_signature ?? "") && text.length <= MAX_REPLY_CHARS;
+}
+
+const toHistoryEntry = ({ role, text, meta }: AssistantMessage): ChatHistoryEntry =>
+  role === "user"
+    ? { role, text: text.slice(0, ASSISTANT_MAX_CHARS) }
+    : { role, text, signature: meta?.answer_signature };
+
+/** Returns the history to send with the next question. */
+export const buildChatHistory = (
   messages: readonly AssistantMessage[],
   maxExchanges = 10,
-): ChatHistoryEntry[] {
-  return messages
-    .filter(({ text }) => text.trim())
-    .flatMap(({ role, text, meta }): ChatHistoryEntry[] => {
-      if (role === "user") return [{ role, text: text.slice(0, ASSISTANT_MAX_CHARS) }];
-      const signature = meta?.answer_signature;
-      const isIncluded = signature && SIGNATURE_PATTERN.test(signature) && text.length <= MAX_REPLY_CHARS;
-      return isIncluded ? [{ role, text, signature }] : [];
-    })
-    .slice(-2 * maxExchanges);
-}
+): ChatHistoryEntry[] =>
+  messages
+    .filter(isAcceptedAsHistory)
+    .slice(-2 * maxExchanges)
+    .map(toHistoryEntry);
 
 let idCount = 0;
 export const newMessageId = () => `m${Date.now().toString(36)}-${(idCount++).toString(36)}`;
@@ -123,8 +129,13 @@ export function createConversation() {
     /** Sends the failed question again. Failed lookups have their own button. */
     retry(): void {
       const { failure, messages } = get();
-      if (!failure?.text) update({ failure: null });
-      else addQuestion(failure.text, messages.at(-1)?.role === "user" ? messages.slice(0, -1) : messages);
+      if (!failure?.text) {
+        update({ failure: null });
+        return;
+      }
+      const isQuestionLast = messages.at(-1)?.role === "user";
+      const previousMessages = isQuestionLast ? messages.slice(0, -1) : messages;
+      addQuestion(failure.text, previousMessages);
     },
 
     reset(): void {

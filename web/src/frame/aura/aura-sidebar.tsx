@@ -44,10 +44,12 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
   useScrollToCurrentRow(list, currentPage?.href);
   const updateCollapsed = (next: boolean) => toggleWithFocus(sidebar.current, () => setCollapsed(next));
 
-  const pinnedPages = pinnedHrefs.flatMap((pin) => CATALOG_PAGES.find(({ href }) => href === pin) ?? []);
+  const pinnedPages = pinnedHrefs
+    .map((pinnedHref) => CATALOG_PAGES.find(({ href }) => href === pinnedHref))
+    .filter((page) => page !== undefined);
   const currentGroup = currentPage && pageGroupLabel.get(currentPage.href);
 
-  function renderGroup(label: string, pages: CatalogPage[], canPin = true) {
+  function renderGroup(label: string, pages: CatalogPage[], { canPin = true } = {}) {
     const isOpen = openGroups[label] ?? (label === currentGroup || INITIALLY_OPEN_GROUPS.includes(label));
     return (
       <AuraNavGroup
@@ -116,7 +118,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
           {renderGroup("Inbox & saved", INBOX_PAGES)}
           {pinnedPages.length > 0 && renderGroup("Pinned", pinnedPages)}
           {PAGE_AREAS.map(({ label, items }) => renderGroup(label, items))}
-          {renderGroup("Account", ACCOUNT_PAGES, false)}
+          {renderGroup("Account", ACCOUNT_PAGES, { canPin: false })}
         </div>
       </nav>
       <div className="grid shrink-0 gap-1 border-rule border-t p-2.5">

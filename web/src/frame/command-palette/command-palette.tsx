@@ -72,20 +72,24 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
     { capture: true },
   );
 
+  function onModK(event: KeyboardEvent) {
+    event.preventDefault();
+    if (!event.repeat && !isFrameCovered()) toggle();
+  }
+
+  function onSlash(event: KeyboardEvent) {
+    event.preventDefault();
+    const field = findSearchField();
+    if (field) field.focus();
+    else open();
+  }
+
   useWindowKeys((event) => {
     const key = event.key.toLowerCase();
-    if ((event.metaKey || event.ctrlKey) && key === "k") {
-      event.preventDefault();
-      if (!event.repeat && !isFrameCovered()) toggle();
-      return;
-    }
+    if (key === "k" && (event.metaKey || event.ctrlKey)) return onModK(event);
     if (!isPageShortcut(event)) return;
-    if (key === "/") {
-      event.preventDefault();
-      const field = findSearchField();
-      if (field) field.focus();
-      else open();
-    } else
-      goToStartedAt.current = key === "g" && !event.shiftKey && !isGoToPending() ? performance.now() : null;
+    if (key === "/") return onSlash(event);
+    const startsGoTo = key === "g" && !event.shiftKey && !isGoToPending();
+    goToStartedAt.current = startsGoTo ? performance.now() : null;
   });
 }

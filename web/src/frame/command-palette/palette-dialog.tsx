@@ -9,6 +9,7 @@ import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
 import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../navigation/catalog.ts";
 import { getProductPageLink } from "../navigation/page-links.ts";
 import { readRecentPages } from "../navigation/recent-pages.ts";
+import { findPages } from "../page-map/map-views.ts";
 import {
   CommandDialog,
   CommandEmpty,
@@ -100,12 +101,13 @@ function PaletteEntries({ query, choose, requestLayout }: PaletteEntriesProps) {
   const [recentHrefs] = useState(readRecentPages);
   const commands = usePaletteCommands(requestLayout);
   const schemeCommands = useColorSchemeCommands();
-  const renderPage = (page: CatalogPage, kind: "page" | "recent", showGroup: boolean) => (
+  const renderPage = (page: CatalogPage, { isRecent = false, showsGroup = true } = {}) => (
     <PageRow
       key={page.href}
-      value={`${kind} ${page.href}`}
+      // Two entries can't have the same value, and a recent page is also listed in its group.
+      value={`${isRecent ? "recent" : "page"} ${page.href}`}
       page={page}
-      group={showGroup ? pageGroupLabel.get(page.href) : undefined}
+      group={showsGroup ? pageGroupLabel.get(page.href) : undefined}
       onSelect={() => choose({ goTo: page.href })}
     />
   );
@@ -114,19 +116,17 @@ function PaletteEntries({ query, choose, requestLayout }: PaletteEntriesProps) {
   );
 
   if (!query) {
-    const recentPages = recentHrefs.flatMap(
-      (href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? [],
-    );
+    const recentPages = findPages(recentHrefs);
     return (
       <>
         {recentPages.length > 0 && (
           <CommandGroup heading="Recent">
-            {recentPages.map((page) => renderPage(page, "recent", true))}
+            {recentPages.map((page) => renderPage(page, { isRecent: true }))}
           </CommandGroup>
         )}
         {PAGE_GROUPS.map(({ label, items }) => (
           <CommandGroup key={label} heading={label}>
-            {items.map((page) => renderPage(page, "page", false))}
+            {items.map((page) => renderPage(page, { showsGroup: false }))}
           </CommandGroup>
         ))}
         <CommandGroup heading="Commands">{commands.map(renderCommand)}</CommandGroup>
@@ -142,7 +142,7 @@ function PaletteEntries({ query, choose, requestLayout }: PaletteEntriesProps) {
   return (
     <>
       {pages.length > 0 && (
-        <CommandGroup heading="Pages">{pages.map((page) => renderPage(page, "page", true))}</CommandGroup>
+        <CommandGroup heading="Pages">{pages.map((page) => renderPage(page))}</CommandGroup>
       )}
       {matchingCommands.length > 0 && (
         <CommandGroup heading="Commands">{matchingCommands.map(renderCommand)}</CommandGroup>

@@ -32,8 +32,11 @@ interface OriginRecord {
   data_source?: Origin;
 }
 
-export const originOf = ({ origin, data_source }: OriginRecord): string | undefined =>
-  origin || (isKeepaOrigin(data_source) && data_source) || undefined;
+/** Returns the record's origin. If it has none, but its data is from Keepa, returns the data source instead. */
+export function originOf({ origin, data_source }: OriginRecord): string | undefined {
+  if (origin) return origin;
+  return data_source && isKeepaOrigin(data_source) ? data_source : undefined;
+}
 
 /**
  * Returns the link to a lead's product. The link doesn't contain the lead's cost and price, because other people may

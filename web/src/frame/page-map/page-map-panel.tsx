@@ -19,6 +19,11 @@ import { PageMapTile } from "./page-map-tile.tsx";
 const MAX_PINS = 12;
 const MAX_RECENT = 4;
 
+function getHeading(query: string, view: PageArea): string {
+  if (query) return `Pages matching “${query}”`;
+  return view === START_VIEW ? "Pinned" : view.label;
+}
+
 interface PageMapPanelProps {
   ref: Ref<HTMLDivElement>;
   /** Called when the user opens a page, to close the map. */
@@ -31,16 +36,18 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
   const [pinnedHrefs, togglePin] = usePinnedPages(MAX_PINS);
   const [recentHrefs] = useState(readRecentPages);
   const [highlightedPage, setHighlightedPage] = useState<CatalogPage | null>(null);
-  const currentPage = currentCatalogPage(usePathname());
   const list = useRef<HTMLDivElement>(null);
 
   const query = searchText.trim();
   const pinnedPages = findPages(pinnedHrefs);
+  const unpinnedRecentPages = findPages(recentHrefs.filter((href) => !pinnedHrefs.includes(href)));
   const isStartView = !query && view === START_VIEW;
-  const viewPages = isStartView ? pinnedPages : view.items;
-  const visiblePages = query ? SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query)) : viewPages;
 
-  const findFirstTile = () => list.current?.querySelector<HTMLElement>("li a");
+  function findVisiblePages(): CatalogPage[] {
+    if (query) return SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query));
+    return isStartView ? pinnedPages : view.items;
+  }
+  const visiblePages = findVisiblePages();
 
   /** Shows an area and moves the focus into it. */
   function openArea(area: PageArea) {
@@ -52,7 +59,7 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
   }
 
   function onSearchKeyDown(event: KeyboardEvent) {
-    const firstTile = findFirstTile();
+    const firstTile = list.current?.querySelector<HTMLElement>("li a");
     if (!firstTile || event.nativeEvent.isComposing) return;
     if (event.key === "ArrowDown") firstTile.focus();
     else if (event.key === "Enter" && query) firstTile.click();
@@ -63,19 +70,7 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
   return (
     <div ref={ref} className="flex h-full flex-col">
       <div className="flex h-14 shrink-0 items-center gap-3 border-rule border-b pr-3 pl-4.5">
-        <Search aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
-        <label htmlFor="launcher-search" className="sr-only">
-          Find a page
-        </label>
-        <input
-          id="launcher-search"
-          autoComplete="off"
-          placeholder="Where do you want to go?"
-          value={searchText}
-          onChange={(event) => setSearchText(event.target.value)}
-          onKeyDown={onSearchKeyDown}
-          className="h-full min-w-0 flex-1 bg-transparent text-lead outline-none placeholder:text-ink-3"
-        />
+        <SearchField value={searchText} onChange={setSearchText} onKeyDown={onSearchKeyDown} />
         <KeyCombo combo="esc" className="max-sm:hidden" />
         <Button variant="plain" size="icon-sm" aria-label="Close" onClick={onNavigate}>
           <X aria-hidden="true" />
@@ -96,25 +91,17 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
         />
         <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain p-3">
           <div className="flex items-baseline gap-3 px-2.5 pt-1 pb-2">
-            <h2 className="shrink-0 font-semibold text-subhead">
-              {query ? `Pages matching “${query}”` : isStartView ? "Pinned" : view.label}
-            </h2>
+            <h2 className="shrink-0 font-semibold text-subhead">{getHeading(query, view)}</h2>
             {!query && <p className="truncate text-ink-3 text-label">{view.summary}</p>}
           </div>
           {visiblePages.length > 0 ? (
-            <ul className="grid gap-1 md:grid-cols-2 lg:grid-cols-3">
-              {visiblePages.map((page) => (
-                <PageMapTile
-                  key={page.href}
-                  page={page}
-                  active={page.href === currentPage?.href}
-                  pinned={pinnedHrefs.includes(page.href)}
-                  onPin={() => togglePin(page.href)}
-                  onFocus={() => setHighlightedPage(page)}
-                  onNavigate={onNavigate}
-                />
-              ))}
-            </ul>
+            <PageTiles
+              pages={visiblePages}
+              pinnedHrefs={pinnedHrefs}
+              togglePin={togglePin}
+              onFocus={setHighlightedPage}
+              onNavigate={onNavigate}
+            />
           ) : (
             <p className="px-2.5 py-2 text-copy text-ink-2">
               {query
@@ -125,10 +112,7 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
           {isStartView && (
             <>
               <RecentPages
-                pages={findPages(recentHrefs.filter((href) => !pinnedHrefs.includes(href))).slice(
-                  0,
-                  MAX_RECENT,
-                )}
+                pages={unpinnedRecentPages.slice(0, MAX_RECENT)}
                 onHover={setHighlightedPage}
                 onNavigate={onNavigate}
               />
@@ -152,6 +136,57 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
         )}
       </footer>
     </div>
+  );
+}
+
+interface SearchFieldProps {
+  value: string;
+  onChange: (text: string) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+}
+
+const SearchField = ({ value, onChange, onKeyDown }: SearchFieldProps) => (
+  <>
+    <Search aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
+    <label htmlFor="launcher-search" className="sr-only">
+      Find a page
+    </label>
+    <input
+      id="launcher-search"
+      autoComplete="off"
+      placeholder="Where do you want to go?"
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={onKeyDown}
+      className="h-full min-w-0 flex-1 bg-transparent text-lead outline-none placeholder:text-ink-3"
+    />
+  </>
+);
+
+interface PageTilesProps {
+  pages: CatalogPage[];
+  pinnedHrefs: string[];
+  togglePin: (href: string) => void;
+  onFocus: (page: CatalogPage) => void;
+  onNavigate: () => void;
+}
+
+function PageTiles({ pages, pinnedHrefs, togglePin, onFocus, onNavigate }: PageTilesProps) {
+  const currentPage = currentCatalogPage(usePathname());
+  return (
+    <ul className="grid gap-1 md:grid-cols-2 lg:grid-cols-3">
+      {pages.map((page) => (
+        <PageMapTile
+          key={page.href}
+          page={page}
+          active={page.href === currentPage?.href}
+          pinned={pinnedHrefs.includes(page.href)}
+          onPin={() => togglePin(page.href)}
+          onFocus={() => onFocus(page)}
+          onNavigate={onNavigate}
+        />
+      ))}
+    </ul>
   );
 }
 

@@ -40,7 +40,7 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
     else updateCollapsed(false);
   }
 
-  function closeFloatingPanel(returnFocus: boolean) {
+  function closeFloatingPanel({ returnFocus }: ClosingOptions) {
     setFloatingPanelOpen(false);
     if (returnFocus) requestAnimationFrame(() => opener.current?.focus({ preventScroll: true }));
   }
@@ -82,9 +82,14 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
 /** Menus and dialogs that open from the panel. Clicking them doesn't close it. */
 const POPUP_SELECTOR = "[data-radix-popper-content-wrapper], [role=dialog], [data-slot=dialog-overlay]";
 
+interface ClosingOptions {
+  /** Whether to move the focus back to the button that opened the panel. */
+  returnFocus: boolean;
+}
+
 interface FloatingPanelProps {
   opener: { current: HTMLElement | null };
-  onClose: (returnFocus: boolean) => void;
+  onClose: (options: ClosingOptions) => void;
   openShortcuts: () => void;
 }
 
@@ -94,14 +99,14 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented) return;
     event.preventDefault();
-    onClose(true);
+    onClose({ returnFocus: true });
   });
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
     // Ignore clicks on the body. While a menu is open, a click beside it hits the body, whatever is under the pointer.
     if (!(target instanceof Element) || target === document.body) return;
     if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(POPUP_SELECTOR))
       return;
-    onClose(false);
+    onClose({ returnFocus: false });
   });
 
   useEffect(() => {
@@ -131,8 +136,8 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
       <SidebarPanel
         mode="float"
         openShortcuts={openShortcuts}
-        onClose={() => onClose(true)}
-        onNavigate={() => onClose(false)}
+        onClose={() => onClose({ returnFocus: true })}
+        onNavigate={() => onClose({ returnFocus: false })}
       />
     </aside>
   );

@@ -59,16 +59,15 @@ const SUMMARY_LABELS = [
 ] as const;
 
 export function connectionSummary(integrations: readonly Integration[]): string {
-  const statuses = integrations.flatMap(({ key, status }) =>
-    SUMMARY_INTEGRATIONS.includes(key) ? status : [],
-  );
-  const parts = SUMMARY_LABELS.flatMap(([countedStatus, label]) => {
-    const count = statuses.filter((status) => status === countedStatus).length;
-    return count > 0 ? `${count} ${label}` : [];
-  });
-  const otherCount = statuses.filter(
-    (status) => !SUMMARY_LABELS.some(([countedStatus]) => countedStatus === status),
-  ).length;
+  const countedIntegrations = integrations.filter(({ key }) => SUMMARY_INTEGRATIONS.includes(key));
+  const byStatus = Map.groupBy(countedIntegrations, ({ status }) => status);
+  const parts: string[] = [];
+  let otherCount = countedIntegrations.length;
+  for (const [status, label] of SUMMARY_LABELS) {
+    const count = byStatus.get(status)?.length ?? 0;
+    if (count > 0) parts.push(`${count} ${label}`);
+    otherCount -= count;
+  }
   if (otherCount > 0) parts.push(`${otherCount} ${otherCount === 1 ? "needs" : "need"} attention`);
   return parts.length > 0 ? `${parts.join(" · ")}.` : "Nothing connected yet.";
 }
@@ -80,30 +79,39 @@ interface IntegrationGroup {
   rows: Integration[];
 }
 
+/** Creates the group of the integrations that provide data. Amazon comes first. */
+function createDataGroup(integrations: readonly Integration[]): IntegrationGroup {
+  const getPriority = ({ key }: Integration) => Number(key === "amazon_spapi");
+  return {
+    id: "data-planes",
+    headingId: "grp-data-planes",
+    title: "Amazon account and market data",
+    rows: integrations.toSorted((a, b) => getPriority(b) - getPriority(a)),
+  };
+}
+
+function createCategoryGroup(category: string, integrations: readonly Integration[]): IntegrationGroup {
+  const getOrder = ({ status }: Integration) => integrationStatusInfo(status).order;
+  return {
+    id: `cat-${category.toLowerCase().replace(/\W+/g, "-")}`,
+    // An ID with a space would count as two in `aria-labelledby`.
+    headingId: `grp-${category.replace(/\s+/g, "-")}`,
+    title: INTEGRATION_CATEGORIES.get(category) ?? category,
+    rows: integrations.toSorted((a, b) => getOrder(a) - getOrder(b)),
+  };
+}
+
 export function groupIntegrations(integrations: readonly Integration[]): IntegrationGroup[] {
-  const getAmazonPriority = ({ key }: Integration) => Number(key === "amazon_spapi");
-  const getStatusOrder = ({ status }: Integration) => integrationStatusInfo(status).order;
-  const planeIntegrations = integrations.filter(({ key }) => integrationPlane(key));
-  const byCategory = Map.groupBy(
-    integrations.filter(({ key }) => !integrationPlane(key)),
-    ({ category }) => category || "Other",
-  );
+  const dataIntegrations = integrations.filter(({ key }) => integrationPlane(key));
+  const otherIntegrations = integrations.filter(({ key }) => !integrationPlane(key));
+  const byCategory = Map.groupBy(otherIntegrations, ({ category }) => category || "Other");
   const otherCategories = [...byCategory.keys()].filter((category) => !INTEGRATION_CATEGORIES.has(category));
-  return [
-    {
-      id: "data-planes",
-      headingId: "grp-data-planes",
-      title: "Amazon account and market data",
-      rows: planeIntegrations.sort((a, b) => getAmazonPriority(b) - getAmazonPriority(a)),
-    },
-    ...["Export", "Notifications", ...otherCategories, "Development"].map((category) => ({
-      id: `cat-${category.toLowerCase().replace(/\W+/g, "-")}`,
-      // An ID with a space would count as two in `aria-labelledby`.
-      headingId: `grp-${category.replace(/\s+/g, "-")}`,
-      title: INTEGRATION_CATEGORIES.get(category) ?? category,
-      rows: (byCategory.get(category) ?? []).sort((a, b) => getStatusOrder(a) - getStatusOrder(b)),
-    })),
-  ].filter(({ rows }) => rows.length > 0);
+  const categories = ["Export", "Notifications", ...otherCategories, "Development"];
+  const groups = [
+    createDataGroup(dataIntegrations),
+    ...categories.map((category) => createCategoryGroup(category, byCategory.get(category) ?? [])),
+  ];
+  return groups.filter(({ rows }) => rows.length > 0);
 }
 
 /** Returns the key of the integration that a URL hash refers to. */

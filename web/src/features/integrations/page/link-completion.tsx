@@ -47,8 +47,8 @@ async function completeConnection({ provider, code }: AuthorizationLink) {
   return endpoints.completeIntegration(provider, code);
 }
 
-/** Finishes a connection after the user has authorized it in the browser. */
-export function IntegrationLinkCompletion() {
+/** Finishes the connection if the URL contains an authorization link. Afterwards, removes the link from the URL. */
+function useLinkCompletion() {
   const router = useAppRouter();
   const searchParams = useSearchParams();
   const [failure, setFailure] = useState<unknown>();
@@ -67,17 +67,17 @@ export function IntegrationLinkCompletion() {
     if (startedCode.current === link.code) return;
     startedCode.current = link.code;
     setFailure(undefined);
-    const removeLinkFromUrl = (hash = "") =>
-      startedCode.current === link.code && router.replace(`/integrations${hash}`);
+    // The URL may contain another link by now.
+    const isCurrentLink = () => startedCode.current === link.code;
     completion.run(link, {
-      // The hash opens the row with the connection check.
-      onSuccess: ({ activation = "" }) =>
-        removeLinkFromUrl(
-          MANUAL_CHECK_ACTIVATIONS.includes(activation) ? `#int-${link.provider}` : undefined,
-        ),
+      onSuccess({ activation = "" }) {
+        // The hash opens the row with the connection check.
+        const hash = MANUAL_CHECK_ACTIVATIONS.includes(activation) ? `#int-${link.provider}` : "";
+        if (isCurrentLink()) router.replace(`/integrations${hash}`);
+      },
       onError(error) {
         setFailure(error);
-        if (linkErrorText(error)) removeLinkFromUrl();
+        if (linkErrorText(error) && isCurrentLink()) router.replace("/integrations");
       },
     });
   });
@@ -87,7 +87,13 @@ export function IntegrationLinkCompletion() {
     if (code && provider) startCompletion({ provider, code });
   }, [code, provider]);
 
-  if (completion.pending)
+  return { isPending: completion.pending, failure };
+}
+
+/** Finishes a connection after the user has authorized it in the browser. */
+export function IntegrationLinkCompletion() {
+  const { isPending, failure } = useLinkCompletion();
+  if (isPending)
     return (
       <p role="status" className="flex items-center gap-2 text-copy text-ink-2">
         <Spinner />

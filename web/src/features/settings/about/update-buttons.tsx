@@ -50,24 +50,30 @@ export function UpdateButtons({ state, updater }: UpdateProps) {
 }
 
 function RestartButton({ state: { busyReason }, updater: { isBusy, restart } }: UpdateProps) {
-  const button = (
-    <Button
-      size="sm"
-      variant="primary"
-      {...(!busyReason && { disabled: isBusy, onClick: () => restart(false) })}
-    >
+  const label = (
+    <>
       <RotateCw aria-hidden="true" />
       Restart to update
-    </Button>
+    </>
   );
-  if (!busyReason) return button;
+  if (!busyReason) {
+    return (
+      <Button size="sm" variant="primary" disabled={isBusy} onClick={() => restart({ force: false })}>
+        {label}
+      </Button>
+    );
+  }
   return (
     <ConfirmDialog
-      trigger={button}
+      trigger={
+        <Button size="sm" variant="primary">
+          {label}
+        </Button>
+      }
       title="Restart now?"
       description={`${busyReason} Restarting now interrupts it. Or restart later: the update installs when you quit.`}
       confirmLabel="Restart anyway"
-      onConfirm={() => restart(true)}
+      onConfirm={() => restart({ force: true })}
     />
   );
 }

@@ -34,8 +34,12 @@ export function installResultNotice(
 type ReleaseNoteBlock = { text: string } | { items: string[] };
 
 export function parseReleaseNotes(notes: string): ReleaseNoteBlock[] {
+  const lines = notes
+    .split(/[\r\n]/)
+    .map((line) => line.trim())
+    .filter(Boolean);
   const blocks: ReleaseNoteBlock[] = [];
-  for (const line of notes.split(/[\r\n]/).flatMap((line) => line.trim() || [])) {
+  for (const line of lines) {
     const item = /^[-*•]\s+(.*)/s.exec(line)?.[1];
     const lastBlock = blocks.at(-1);
     if (item === undefined) blocks.push({ text: line });

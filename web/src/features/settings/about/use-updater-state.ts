@@ -55,7 +55,8 @@ export function useUpdaterState() {
     check: () => runUpdaterCall(() => updates.check()),
     download: () => runUpdaterCall(() => updates.download()),
     setAutoDownload: (isEnabled: boolean) => runUpdaterCall(() => updates.setAutoDownload(isEnabled)),
-    restart: (force: boolean) =>
+    /** `force` also interrupts running tasks. */
+    restart: ({ force }: { force: boolean }) =>
       runWhileBusy(
         () => install(force),
         "Zanquill couldn't confirm the restart. If it doesn't restart in a moment, choose Restart to update again.",

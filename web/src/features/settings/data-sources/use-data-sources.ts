@@ -5,6 +5,12 @@ import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import type { DataKind } from "#ui/money/data-kind-badge.tsx";
 import { dataSourceKey, dataSourcePlane, groupDataSources } from "./data-sources.ts";
 
+/** Until the user opens or closes a feature, only the first one is open. */
+function getInitiallyOpenFeatures(groups: ReturnType<typeof groupDataSources> | undefined) {
+  const features = groups ? [...groups.keys()] : [];
+  return new Set(features.slice(0, 1));
+}
+
 export type DataSources = ReturnType<typeof useDataSources>;
 
 export function useDataSources() {
@@ -26,7 +32,7 @@ export function useDataSources() {
   );
 
   const isFiltering = kind !== null || search.trim() !== "";
-  const openFeatures = userOpenFeatures ?? new Set([...(groups?.keys() ?? [])].slice(0, 1));
+  const openFeatures = userOpenFeatures ?? getInitiallyOpenFeatures(groups);
   const isOpen = (feature: string) => isFiltering || openFeatures.has(feature);
 
   return {

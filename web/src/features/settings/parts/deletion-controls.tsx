@@ -107,15 +107,14 @@ const PREVIEW_CHANGED_ERROR = new Error(
   "What will be deleted with your account has changed. Check it before you confirm.",
 );
 
-export function DeleteAccountSection() {
+/** Returns what will be deleted with the account, and a function that deletes both. */
+function useAccountDeletion() {
   const { me, signOut } = useAuth();
   const preview = useQuery({
     queryKey: [...qk.me, "deletion-preview"],
     queryFn: endpoints.deletionPreview,
     enabled: me !== null,
   });
-  const summary = accountDeletionSummary(preview.data);
-  const [isDialogOpen, setDialogOpen] = useState(false);
   const deletion = useWrite({
     ...DELETION_OPTIONS,
     async send(shownPreview?: DeletionPreview) {
@@ -133,6 +132,22 @@ export function DeleteAccountSection() {
       return signOut();
     },
   });
+
+  /** Only throws an error if the preview has changed. The dialog then stays open and shows the new one. */
+  async function deleteAccount(): Promise<void> {
+    try {
+      await deletion.runAsync(preview.data);
+    } catch (error) {
+      if (error === PREVIEW_CHANGED_ERROR) throw error;
+    }
+  }
+  return { preview, deleteAccount };
+}
+
+export function DeleteAccountSection() {
+  const { preview, deleteAccount } = useAccountDeletion();
+  const summary = accountDeletionSummary(preview.data);
+  const [isDialogOpen, setDialogOpen] = useState(false);
 
   return (
     <DangerSection
@@ -158,10 +173,7 @@ export function DeleteAccountSection() {
           description={`You'll be signed out. ${summary.join(" ") || "Your account, and every organization you're the only owner of, will be permanently deleted."}`}
           confirmText="DELETE"
           confirmLabel="Delete my account"
-          onConfirm={async () => {
-            const failure = await deletion.runAsync(preview.data).catch((error) => error);
-            if (failure === PREVIEW_CHANGED_ERROR) throw failure;
-          }}
+          onConfirm={deleteAccount}
         />
       )}
       <p>

@@ -34,7 +34,9 @@ export function RetentionSection() {
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
     canSend() {
       const days = Number(form.getValues("days"));
-      if (days === daysToConfirm || days >= (savedDays ?? Number.POSITIVE_INFINITY)) return true;
+      const isShorterPeriod = savedDays === undefined || days < savedDays;
+      const isConfirmed = days === daysToConfirm;
+      if (!isShorterPeriod || isConfirmed) return true;
       setDaysToConfirm(days);
       return false;
     },
