@@ -68,8 +68,12 @@ export function describeProduct(context: Context, asin: string, message: string)
   }
 
   const { price, rank, offerCount, monthlySales } = world.getMarket(product);
-  const prices = world.getHistory(asin, 90).flatMap((day) => day.price ?? []);
-  const [low, high] = [Math.min(...prices), Math.max(...prices)];
+  const prices = world
+    .getHistory(asin, 90)
+    .map((day) => day.price)
+    .filter((dailyPrice) => dailyPrice !== null);
+  const low = Math.min(...prices);
+  const high = Math.max(...prices);
   const lines = [
     price === null
       ? "No one is selling it right now."
@@ -163,11 +167,13 @@ export async function describeRecords(context: Context, message: string): Promis
 }
 
 function formatSummary(subject: string, { total, counts, heading, examples }: Summary): string {
+  const totalText = total === undefined ? "" : ` **${formatNumber(total)}**`;
   const countText = counts
-    .flatMap(([state, amount]) => (amount ? `${formatNumber(amount)} ${state}` : []))
+    .filter(([, amount]) => amount > 0)
+    .map(([state, amount]) => `${formatNumber(amount)} ${state}`)
     .join(", ");
   return [
-    `Your ${subject}:${total === undefined ? "" : ` **${formatNumber(total)}**`}${countText && ` (${countText})`}`,
+    `Your ${subject}:${totalText}${countText && ` (${countText})`}`,
     heading && examples.length > 0 && `\n${heading}:`,
     formatBullets([
       ...examples.slice(0, MAX_EXAMPLES),

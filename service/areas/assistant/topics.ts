@@ -69,7 +69,7 @@ const createListSummarizer =
     const records = responses.flatMap((response) => (Array.isArray(response) ? response : response.items));
     return {
       total: records.length,
-      counts: countNames(records.flatMap((it) => describeStatus(it) ?? [])),
+      counts: countNames(records.map(describeStatus).filter((status) => status !== null)),
       examples: records.map((it) => [it.name, describeStatus(it)].filter(Boolean).join(": ")),
     };
   };
@@ -98,9 +98,9 @@ async function summarizeLeads(context: Context, question: string): Promise<Summa
       Number(stage_counts?.[stage] ?? 0),
     ]),
     heading: requestedStage ? `The best ROI in ${LEAD_STATUS_LABELS[requestedStage]}` : "The best ROI",
-    examples: items.flatMap(({ title, asin, roi_pct }) =>
-      roi_pct === null ? [] : `${title ?? asin}: **${formatPercent(roi_pct)}**`,
-    ),
+    examples: items
+      .filter(({ roi_pct }) => roi_pct !== null)
+      .map(({ title, asin, roi_pct }) => `${title ?? asin}: **${formatPercent(roi_pct)}**`),
   };
 }
 

@@ -35,7 +35,8 @@ export const getFiguresByStep = (account: Account, span: Span, step: ChartStep, 
 export function getBucketFigures(account: Account, buckets: readonly Bucket[], skuFilter?: SkuFilter) {
   // There are no buckets if nothing in the period is posted yet.
   if (buckets.length === 0) return [];
-  const [start, end] = [buckets[0]!.from, buckets.at(-1)!.to];
+  const start = buckets[0]!.from;
+  const end = buckets.at(-1)!.to;
   const dailySums = account.getDailySums(start, end, skuFilter);
   return buckets.map((bucket) => ({
     ...bucket,

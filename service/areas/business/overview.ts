@@ -97,10 +97,8 @@ function createStockMetrics({
 export function getOverview(workspace: Workspace, account: Account, span: Span): BusinessOverview {
   const { currency } = workspace.marketplace;
   const comparison = getPostedComparisonSpan(span, "previous", account.lastPostedDay);
-  const [currentFigures, previousFigures] = [
-    getTotalFigures(account, span),
-    getComparisonFigures(account, comparison),
-  ];
+  const currentFigures = getTotalFigures(account, span);
+  const previousFigures = getComparisonFigures(account, comparison);
   const stock = getStockSummary(workspace);
   const rankedProducts = sortBy(
     getProducts(account, span).filter(({ units, net_profit }) => Number(units) > 0 && net_profit !== null),

@@ -41,11 +41,8 @@ function getNotifications(workspace: Workspace) {
 /** The time at which a member read each notification. Old notifications start out as read. */
 const getReadTimes = defineMemberState("notifications.reads", (workspace) => {
   const readBefore = toIsoString(workspace.clock.now() - 2 * DAY);
-  return new Map(
-    getNotifications(workspace).flatMap(({ id, created_at }) =>
-      created_at < readBefore ? [[id, created_at] as const] : [],
-    ),
-  );
+  const oldNotifications = getNotifications(workspace).filter(({ created_at }) => created_at < readBefore);
+  return new Map(oldNotifications.map(({ id, created_at }) => [id, created_at]));
 });
 
 function deleteOldReadTimes(readTimes: Map<string, string>, notifications: readonly { id: string }[]): void {

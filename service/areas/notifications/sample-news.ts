@@ -89,7 +89,8 @@ function notifyAboutMarket(workspace: Workspace, now: number): void {
   const rng = createRandom(`${workspace.id} notification ${now}`);
   const [biggestChange] = rng
     .sample(getFollowedAsins(workspace), MAX_COMPARED_PRODUCTS)
-    .flatMap((asin) => findMarketChange(workspace, asin, now) ?? [])
+    .map((asin) => findMarketChange(workspace, asin, now))
+    .filter((change) => change !== undefined)
     .sort((a, b) => b.weight - a.weight);
   if (!biggestChange) return;
   const { asin, weight: _, ...news } = biggestChange;
@@ -106,7 +107,8 @@ function findMarketChange({ world }: Workspace, asin: string, now: number): Mark
   if (!product) return undefined;
   const yesterday = getMarketOn(product, toUtcDay(now) - 1);
   const today = getMarketOn(product, toUtcDay(now));
-  const [previousPrice, price] = [world.getPrice(product, now - DAY), world.getPrice(product, now)];
+  const previousPrice = world.getPrice(product, now - DAY);
+  const price = world.getPrice(product, now);
   if (yesterday.price === null || previousPrice === null) return undefined;
   if (today.price === null) {
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";

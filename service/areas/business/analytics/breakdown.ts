@@ -39,18 +39,23 @@ export const toProfitProduct = (sku?: Sku): ProfitProduct => ({
   image_url: sku?.product?.image ?? null,
 });
 
+function identifyRow(key: string | null): Pick<ProfitBreakdownRow, "kind" | "key" | "label"> {
+  if (key === null) return { kind: "unattributed", key: UNATTRIBUTED, label: "Unattributed" };
+  if (key === UNKNOWN) return { kind: "unknown", key, label: "Unknown" };
+  return { kind: "item", key, label: key };
+}
+
 export function createBreakdownRow(
   dimension: BreakdownDimension,
   key: string | null,
   skus: readonly Sku[],
   figures: Figures,
 ): ProfitBreakdownRow {
-  const kind = key === null ? "unattributed" : key === UNKNOWN ? "unknown" : "item";
-  const shownSku = kind === "item" && (dimension === "sku" || dimension === "asin") ? skus[0] : undefined;
+  const rowId = identifyRow(key);
+  const isProductRow = rowId.kind === "item" && (dimension === "sku" || dimension === "asin");
+  const shownSku = isProductRow ? skus[0] : undefined;
   return {
-    kind,
-    key: key ?? UNATTRIBUTED,
-    label: key === null ? "Unattributed" : key === UNKNOWN ? "Unknown" : key,
+    ...rowId,
     ...toProfitProduct(shownSku),
     ...(skus.length > 1 && { sku: null }),
     brand: shownSku?.product?.brand ?? null,

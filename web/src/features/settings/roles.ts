@@ -192,9 +192,9 @@ const createArea = (key: string, title: string, note: string | null = null): Cap
   key,
   title,
   note,
-  capabilities: Object.entries(CAPABILITIES).flatMap(([capabilityKey, row]) =>
-    capabilityKey.startsWith(`${key}.`) ? row : [],
-  ),
+  capabilities: Object.entries(CAPABILITIES)
+    .filter(([capabilityKey]) => capabilityKey.startsWith(`${key}.`))
+    .map(([, capability]) => capability),
 });
 
 export const CAPABILITY_AREAS: readonly CapabilityArea[] = [

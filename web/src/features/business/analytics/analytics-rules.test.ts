@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { createAlignedScales } from "../parts/money-axis.tsx";
 import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
-import { findBestIndex, findUntiedBestIndex } from "./breakdown/comparison.ts";
+import { bestCompareIndex, bestCompareKey } from "./breakdown/comparison.ts";
 import { calculateSparkline } from "./overview/sparkline.tsx";
 import { buildStatementLines } from "./overview/statement-lines.ts";
 import { reportPeriodOf } from "./profit-exports.ts";
@@ -55,7 +55,7 @@ test.each([
   [[null, 3, null], false, null, null],
   [[4, null, 0], true, 2, 2],
 ])("finds the best of %o, with and without ties", (values, lowerIsBetter, ...best) => {
-  expect([findBestIndex(values, lowerIsBetter), findUntiedBestIndex(values, lowerIsBetter)]).toEqual(best);
+  expect([bestCompareKey(values, lowerIsBetter), bestCompareIndex(values, lowerIsBetter)]).toEqual(best);
 });
 
 test.each([

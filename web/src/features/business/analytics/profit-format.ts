@@ -30,7 +30,8 @@ function formatSigned(value: unknown, formatAbsolute: (size: number) => string |
   const change = toNumberOrNull(value);
   if (change === null) return null;
   const absoluteText = formatAbsolute(Math.abs(change));
-  return `${absoluteText === formatAbsolute(0) ? "±" : change > 0 ? "+" : "−"}${absoluteText}`;
+  if (absoluteText === formatAbsolute(0)) return `±${absoluteText}`;
+  return `${change > 0 ? "+" : "−"}${absoluteText}`;
 }
 
 /** Formats the change in a figure. If the figure is a percentage, the change is in percentage points. */

@@ -8,8 +8,8 @@ export const getPercentage = (part: number, whole: number) => Math.round((part /
  * increase. Returns null if the previous amount is zero or unknown.
  */
 export function pctChange(current: unknown, previous: unknown): number | null {
-  const [currentAmount, previousAmount] = [toNumberOrNull(current), toNumberOrNull(previous)];
-  return currentAmount === null || !previousAmount
-    ? null
-    : getPercentage(currentAmount - previousAmount, Math.abs(previousAmount));
+  const currentAmount = toNumberOrNull(current);
+  const previousAmount = toNumberOrNull(previous);
+  if (currentAmount === null || !previousAmount) return null;
+  return getPercentage(currentAmount - previousAmount, Math.abs(previousAmount));
 }

@@ -6,11 +6,11 @@ export interface RowSort<Key extends string> {
 }
 
 /** Returns the sort order after a click on a column heading. Clicking the sorted column reverses its order. */
-export const nextSort = <Key extends string>(
+export function nextSort<Key extends string>(
   current: RowSort<Key>,
   key: Key,
   initialOrder: SortOrder = "desc",
-): RowSort<Key> => ({
-  key,
-  order: key !== current.key ? initialOrder : current.order === "asc" ? "desc" : "asc",
-});
+): RowSort<Key> {
+  if (key !== current.key) return { key, order: initialOrder };
+  return { key, order: current.order === "asc" ? "desc" : "asc" };
+}

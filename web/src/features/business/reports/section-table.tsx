@@ -81,11 +81,13 @@ function getCells(section: ReportSection, row: number) {
     const value = rows?.[row]?.[column];
     const text = formatReportCell(value, section, row, column);
     const isLabel = kind === "metrics" && column === 0;
+    const isBlank = (value ?? "") === "";
+    const valueClass = isLabel ? "font-medium" : undefined;
     return {
       key,
       numeric: isNumeric(section, row, column),
       title: text.length > 30 ? text : undefined,
-      className: (value ?? "") === "" ? "text-ink-3" : isLabel ? "font-medium" : undefined,
+      className: isBlank ? "text-ink-3" : valueClass,
       children: text,
     };
   });

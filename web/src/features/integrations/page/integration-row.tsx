@@ -38,6 +38,11 @@ const INTEGRATION_ICONS: Partial<Record<string, LucideIcon>> = {
   openai: Sparkles,
 };
 
+function getDetailLabel(integration: Integration): string {
+  if (isConnected(integration)) return "Manage";
+  return integration.key === "discord" ? "Set up" : "Details";
+}
+
 interface IntegrationRowProps {
   integration: Integration;
   open: boolean;
@@ -84,7 +89,7 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
               onClick={() => onOpenChange(!isOpen)}
               className="w-24 justify-end"
             >
-              {isConnected(integration) ? "Manage" : key === "discord" ? "Set up" : "Details"}{" "}
+              {getDetailLabel(integration)}{" "}
               <ChevronDown aria-hidden="true" className="transition-transform in-aria-expanded:rotate-180" />
               <span className="sr-only">{name}</span>
             </Button>

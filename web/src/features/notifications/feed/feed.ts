@@ -77,9 +77,10 @@ export function getFeedPage<Item>(
   knownTotal?: number,
 ) {
   const loadedPages = Math.max(1, Math.ceil(items.length / PAGE_SIZE));
-  const pages = hasMore
-    ? Math.max(knownTotal === undefined ? requestedPage : Math.ceil(knownTotal / PAGE_SIZE), loadedPages + 1)
-    : loadedPages;
+  const expectedPages = knownTotal === undefined ? requestedPage : Math.ceil(knownTotal / PAGE_SIZE);
+  const pages = hasMore ? Math.max(expectedPages, loadedPages + 1) : loadedPages;
+  // If there are more items, a total that isn't higher than the number of loaded ones must be outdated.
+  const plausibleTotal = knownTotal !== undefined && knownTotal > items.length ? knownTotal : undefined;
   const page = Math.min(requestedPage, pages);
   const offset = (page - 1) * PAGE_SIZE;
   const rows = items.slice(offset, offset + PAGE_SIZE);
@@ -89,11 +90,7 @@ export function getFeedPage<Item>(
     rows,
     from: rows.length > 0 ? offset + 1 : 0,
     to: offset + rows.length,
-    total: !hasMore
-      ? items.length
-      : knownTotal !== undefined && knownTotal > items.length
-        ? knownTotal
-        : undefined,
+    total: hasMore ? plausibleTotal : items.length,
     isShort: hasMore && items.length < page * PAGE_SIZE,
   };
 }

@@ -11,7 +11,8 @@ export const useMarkAllRead = () =>
     onSuccess(outcomes) {
       const listPlanesWith = (status: string) =>
         formatPlanes(PLANES.filter((_, i) => outcomes[i]?.status === status));
-      const [updated, failed] = [listPlanesWith("fulfilled"), listPlanesWith("rejected")];
+      const updated = listPlanesWith("fulfilled");
+      const failed = listPlanesWith("rejected");
       if (!failed) toast.success("All notifications marked as read");
       else if (!updated) toast.error("Couldn't mark your notifications as read. Try again.");
       else

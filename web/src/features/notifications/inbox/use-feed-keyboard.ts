@@ -55,11 +55,9 @@ export function useFeedKeyboard(
       !listRef.current?.contains(target)
     )
       return;
-    const [focusNext, focusPrevious, openActive] = [
-      () => focusRow(activeIndex + 1),
-      () => focusRow(activeIndex - 1),
-      () => onOpen(activeIndex),
-    ];
+    const focusNext = () => focusRow(activeIndex + 1);
+    const focusPrevious = () => focusRow(activeIndex - 1);
+    const openActive = () => onOpen(activeIndex);
     const actions: Partial<Record<string, () => void>> = {
       j: focusNext,
       k: focusPrevious,

@@ -34,11 +34,8 @@ export function UsageSection() {
     retry: false,
   });
   const period = `last ${formatCount(days, "day")}`;
-  const totalText = usage.data
-    ? `${formatInteger(usage.data.total_tokens)} tokens`
-    : usage.isError
-      ? "Unavailable"
-      : "…";
+  const missingTotalText = usage.isError ? "Unavailable" : "…";
+  const totalText = usage.data ? `${formatInteger(usage.data.total_tokens)} tokens` : missingTotalText;
 
   return (
     <SettingsSection

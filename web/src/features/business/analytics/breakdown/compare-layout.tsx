@@ -7,12 +7,12 @@ import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
-import { COMPARE_FIGURES, type CompareSeries, findBestIndex, findUntiedBestIndex } from "./comparison.ts";
+import { bestCompareIndex, bestCompareKey, COMPARE_FIGURES, type CompareSeries } from "./comparison.ts";
 
 interface CompareLayout {
   getDescription(period?: string): string;
   figures: readonly BreakdownFigure[];
-  findBest: typeof findBestIndex;
+  findBest: typeof bestCompareKey;
   loading: ReactNode;
   emptyContent: ReactNode;
   renderMissing(hasRow: boolean): ReactNode;
@@ -42,7 +42,7 @@ export const COMPARE_LAYOUT = byLayout<CompareLayout>(
     getDescription: (period = "This period") =>
       `${period}, side by side. The best value in each line is lit.`,
     figures: BREAKDOWN_FIGURES,
-    findBest: findBestIndex,
+    findBest: bestCompareKey,
     loading: <LoadingBlock className="h-120" />,
     emptyContent: <p>Pick at least two rows to compare.</p>,
     renderMissing: (hasRow) => (
@@ -63,7 +63,7 @@ export const COMPARE_LAYOUT = byLayout<CompareLayout>(
     getDescription: (period = "The selected period") =>
       `${period}. The best value of each figure is marked; unknown figures (a sold unit without a cost) are never ranked.`,
     figures: COMPARE_FIGURES,
-    findBest: findUntiedBestIndex,
+    findBest: bestCompareIndex,
     loading: (
       <>
         <LoadingBlock className="h-80" />

@@ -17,16 +17,16 @@ type FindBestIndex = (values: readonly (number | null)[], lowerIsBetter?: boolea
  * Returns the index of the best value. If there is a tie, returns the first of the tied indexes. Returns null unless at
  * least two values are known.
  */
-export const findBestIndex: FindBestIndex = (values, lowerIsBetter) => {
+export const bestCompareKey: FindBestIndex = (values, lowerIsBetter) => {
   const knownValues = values.filter((value) => value !== null);
   if (knownValues.length < 2) return null;
   const bestValue = lowerIsBetter ? Math.min(...knownValues) : Math.max(...knownValues);
   return values.indexOf(bestValue);
 };
 
-/** Like `findBestIndex`, but returns null if there is a tie. */
-export const findUntiedBestIndex: FindBestIndex = (values, lowerIsBetter) => {
-  const bestIndex = findBestIndex(values, lowerIsBetter);
+/** Like `bestCompareKey`, but returns null if there is a tie. */
+export const bestCompareIndex: FindBestIndex = (values, lowerIsBetter) => {
+  const bestIndex = bestCompareKey(values, lowerIsBetter);
   if (bestIndex === null) return null;
   const isTied = values.lastIndexOf(values[bestIndex]!) !== bestIndex;
   return isTied ? null : bestIndex;

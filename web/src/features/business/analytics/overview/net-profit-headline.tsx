@@ -22,6 +22,7 @@ function getHeadline({ kpis, has_data, period, comparison, compare, provenance }
   const isPartial = kpi?.status === "partial";
   const value = kpi?.status === "unknown" ? null : kpi?.value;
   const verdict = verdictOf(value, has_data);
+  const profitSignal = hasVerdict(verdict) ? verdict : "idle";
   const comparisonName = compare === "last_year" ? "the same period last year" : "the previous period";
   return {
     caption: `Net profit, ${formatDayRange(period.start, period.end)}`,
@@ -29,7 +30,7 @@ function getHeadline({ kpis, has_data, period, comparison, compare, provenance }
     reason: kpi?.note || "Needs a buy cost for every unit sold in the period.",
     verdict,
     displayedVerdict: isPartial ? "caution" : verdict,
-    tone: toneOf(isPartial ? "caution" : hasVerdict(verdict) ? verdict : "idle"),
+    tone: toneOf(isPartial ? "caution" : profitSignal),
     sentence: verdictSentence(verdict, { posted: has_data, partial: isPartial }),
     comparisonText:
       comparison && `Compared with ${comparisonName}, ${formatDayRange(comparison.start, comparison.end)}`,

@@ -11,9 +11,10 @@ import { FACTS_STYLE, FactItem } from "../as-of-line.tsx";
 export function StockStrip({ period: { start, end } }: { period: LabelledPeriod }) {
   const periodQuery = { period: "custom", start, end };
   const { data } = useQuery(businessOverviewQuery(periodQuery));
-  const [stockValueMetric, inStockMetric, lowStockMetric] = ["inventory_value", "in_stock", "low_stock"].map(
-    (key) => data?.metrics.find((metric) => metric.key === key),
-  );
+  const findMetric = (key: string) => data?.metrics.find((metric) => metric.key === key);
+  const stockValueMetric = findMetric("inventory_value");
+  const inStockMetric = findMetric("in_stock");
+  const lowStockMetric = findMetric("low_stock");
   if (!stockValueMetric) return null;
   const { label, definition } = METRIC_DEFINITIONS.stock_at_cost;
   const amount =

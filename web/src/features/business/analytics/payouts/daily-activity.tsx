@@ -84,11 +84,9 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
   const formatMoney = (amount: number) => formatCurrency(amount, currency);
   const getTotal = (field: "revenue" | "fees" | "units") =>
     sumBy(trend.points, (point) => Number(point[field] ?? 0));
-  const [sales, fees, units] = [
-    formatMoney(getTotal("revenue")),
-    formatMoney(getTotal("fees")),
-    getTotal("units"),
-  ];
+  const sales = formatMoney(getTotal("revenue"));
+  const fees = formatMoney(getTotal("fees"));
+  const units = getTotal("units");
   const summary = `${rows.length} days. Sales ${sales}, Amazon fees ${fees}, ${units} units.`;
   return (
     <div className="grid gap-x-10 gap-y-6 @4xl:grid-cols-[3fr_2fr]">

@@ -53,7 +53,8 @@ export function toHomeDays(series: readonly BusinessSeriesPoint[], postedThrough
 
 /** For example, "Mar 5–9" or "Mar 28–Apr 2". */
 export function dayRangeLabel(first: string, last: string): string {
-  const [from, to] = [shortDayLabel(first), shortDayLabel(last)];
+  const from = shortDayLabel(first);
+  const to = shortDayLabel(last);
   if (first === last) return from;
   const [month, day] = to.split(" ");
   return `${from}–${from.startsWith(`${month} `) ? day : to}`;

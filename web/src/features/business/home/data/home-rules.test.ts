@@ -116,9 +116,9 @@ test("lists approved leads first, and shows no total cost if one of them has no 
   expect(
     summarizePipeline({ items: leads, stage_counts: { approved: 40, discovered: 9, selling: 1 } }),
   ).toMatchObject({
-    nextLeads: [{ id: "c" }, { id: "a" }, { id: "b" }],
-    openCount: 49,
-    readyCount: 40,
+    next: [{ id: "c" }, { id: "a" }, { id: "b" }],
+    open: 49,
+    ready: 40,
     avgRoi: 30,
     readyCost: null,
   });

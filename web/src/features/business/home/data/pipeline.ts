@@ -9,7 +9,7 @@ import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 const ACTIONABLE_STATUSES: LeadStatus[] = ["approved", "needs_approval", "researching"];
 const OPEN_LEAD_STATUSES: LeadStatus[] = [...ACTIONABLE_STATUSES, "discovered"];
 
-const getNextLeads = (leads: readonly Lead[]) =>
+const nextLeadsToAct = (leads: readonly Lead[]) =>
   ACTIONABLE_STATUSES.flatMap((status) =>
     sortMissingLast(
       leads.filter((lead) => getStage(lead) === status),
@@ -41,14 +41,18 @@ export function summarizePipeline({
   const approvedLeads = getStageLeads("approved");
   return {
     stageCounts: LEAD_STATUSES.map((status) => ({ status, count: countStage(status) })),
-    readyCount: countStage("approved"),
-    approvalCount: countStage("needs_approval"),
-    openCount: sumBy(OPEN_LEAD_STATUSES, countStage),
-    roiCount: rois.length,
+    /** The number of approved leads. */
+    ready: countStage("approved"),
+    /** The number of leads that need approval. */
+    approval: countStage("needs_approval"),
+    /** The number of leads that aren't bought or rejected yet. */
+    open: sumBy(OPEN_LEAD_STATUSES, countStage),
+    /** The number of open leads with a known ROI. */
+    withRoi: rois.length,
     avgRoi: rois.length > 0 ? getMean(rois) : null,
     /** Only includes the approved leads in this response. */
     readyCost: getTotalCost(approvedLeads),
     loadedReadyCount: approvedLeads.length,
-    nextLeads: getNextLeads(leads),
+    next: nextLeadsToAct(leads),
   };
 }

@@ -28,8 +28,8 @@ function homeGreeting(): string {
 function formatSummary({ pipeline, unreadCount, queries: { leads } }: HomeDashboardData): string {
   const phrases = joinWithDots(
     pipeline &&
-      (pipeline.readyCount > 0
-        ? `${formatCount(pipeline.readyCount, "lead")} ready to buy`
+      (pipeline.ready > 0
+        ? `${formatCount(pipeline.ready, "lead")} ready to buy`
         : "no lead ready to buy yet"),
     leads.data && `${formatCount(leads.data.total, "lead")} in your pipeline`,
     unreadCount !== null && (unreadCount > 0 ? formatCount(unreadCount, "unread alert") : "no unread alerts"),

@@ -229,7 +229,7 @@ function formatDaysAgo(days: number): string {
   return days === 1 ? "yesterday" : `${days} days ago`;
 }
 
-function describeLastPostedDay({ lastPostedDay, queries }: HomeDashboardData): string {
+function lastPostedSentence({ lastPostedDay, queries }: HomeDashboardData): string {
   if (!lastPostedDay) return "";
   const periodEnd = queries.business.data?.end;
   const endTime = periodEnd ? Date.parse(periodEnd) : Date.now();
@@ -268,7 +268,7 @@ function NothingPostedNote({ dashboard, setPeriod }: KeyFiguresProps) {
         </>
       }
     >
-      {describeLastPostedDay(dashboard)}
+      {lastPostedSentence(dashboard)}
       {dashboard.demo ? "Nothing was posted in the sample data" : "Amazon hasn't posted sales or fees"} for
       the last {dashboard.periodLabel}, so there is no profit, revenue or margin to show.
       {dashboard.period !== "90d" && " A longer period shows the figures."}

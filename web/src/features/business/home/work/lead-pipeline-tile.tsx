@@ -42,7 +42,7 @@ export function LeadPipelineTile({ dashboard: { queries, pipeline } }: TileProps
             <>
               <PipelineFigures pipeline={pipeline} />
               <StageBar stageCounts={pipeline.stageCounts} />
-              <NextLeads leads={pipeline.nextLeads} />
+              <NextLeads leads={pipeline.next} />
               {items.length < totalLeads && (
                 <p className="text-ink-3 text-meta">
                   ROI and next leads: from the newest {formatCount(items.length, "lead")}
@@ -61,31 +61,31 @@ export function LeadPipelineTile({ dashboard: { queries, pipeline } }: TileProps
   );
 }
 
-function describeReadyCost({ readyCount, readyCost, loadedReadyCount }: HomePipeline): string {
+function describeReadyCost({ ready, readyCost, loadedReadyCount }: HomePipeline): string {
   if (readyCost !== null) {
-    return loadedReadyCount < readyCount
-      ? `For ${formatInteger(loadedReadyCount)} of ${formatInteger(readyCount)} approved leads`
+    return loadedReadyCount < ready
+      ? `For ${formatInteger(loadedReadyCount)} of ${formatInteger(ready)} approved leads`
       : "For one of each approved lead";
   }
-  if (readyCount === 0) return "No lead approved yet";
+  if (ready === 0) return "No lead approved yet";
   return loadedReadyCount > 0 ? "An approved lead has no buy cost" : "None of the newest leads are approved";
 }
 
 function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
-  const { openCount, readyCount, readyCost, avgRoi, roiCount } = pipeline;
+  const { open, ready, readyCost, avgRoi, withRoi } = pipeline;
   return (
     <HomeFigures>
-      <HomeFigure label="Open" value={formatInteger(openCount)} detail="Not bought yet" />
+      <HomeFigure label="Open" value={formatInteger(open)} detail="Not bought yet" />
       <HomeFigure
         label="Buy cost"
         // The costs of leads are always in dollars, regardless of the workspace's currency.
-        value={readyCount === 0 && readyCost === null ? "None" : formatCurrency(readyCost)}
+        value={ready === 0 && readyCost === null ? "None" : formatCurrency(readyCost)}
         detail={describeReadyCost(pipeline)}
       />
       <HomeFigure
         label="Average ROI"
         value={formatPercent(avgRoi)}
-        detail={roiCount > 0 ? `Across ${roiCount} open` : "No open lead has one"}
+        detail={withRoi > 0 ? `Across ${withRoi} open` : "No open lead has one"}
       />
     </HomeFigures>
   );
@@ -118,7 +118,7 @@ const StageBar = ({ stageCounts }: Pick<HomePipeline, "stageCounts">) => (
   </div>
 );
 
-const NextLeads = ({ leads }: { leads: HomePipeline["nextLeads"] }) =>
+const NextLeads = ({ leads }: { leads: HomePipeline["next"] }) =>
   leads.length === 0 ? (
     <HomeEmptyNote>No lead is being researched, waiting on approval or ready to buy.</HomeEmptyNote>
   ) : (

@@ -26,7 +26,7 @@ interface WorkItem {
 const WORK_ITEMS: WorkItem[] = [
   {
     id: "ready",
-    getCount: ({ pipeline }) => pipeline?.readyCount,
+    getCount: ({ pipeline }) => pipeline?.ready,
     titles: ["lead ready to buy", "leads ready to buy"],
     body: "Approved leads you haven't bought yet.",
     href: "/leads?status=approved",
@@ -35,7 +35,7 @@ const WORK_ITEMS: WorkItem[] = [
   },
   {
     id: "approval",
-    getCount: ({ pipeline }) => pipeline?.approvalCount,
+    getCount: ({ pipeline }) => pipeline?.approval,
     titles: ["needs approval first", "need approval first"],
     body: "Leads you'd have to get ungated for before buying.",
     href: "/leads?status=needs_approval",
