@@ -1,5 +1,6 @@
 /** Creates samples of Amazon's documents: real PDFs of the right size, with IDs as barcodes. */
 
+import type { Color, PDFFont, PDFPage } from "pdf-lib";
 import { boxUnits } from "#features/shipments/box.ts";
 import { code128Modules } from "#features/shipments/code128-barcode.ts";
 import { findDarkRuns } from "#features/shipments/print-markup.ts";
@@ -27,6 +28,45 @@ const BARCODE = { height: 40, maxModuleWidth: 1.4 };
 
 type Label = readonly [heading: string, code: string | null | undefined, ...lines: string[]];
 
+/** The part of a page that a label covers, measured from the page's bottom left corner. */
+interface LabelArea {
+  x: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+/** Replaces characters that the standard PDF fonts don't support. */
+const toLatin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
+
+function drawLabel(
+  page: PDFPage,
+  [heading, code, ...lines]: Label,
+  { x, top, width, height }: LabelArea,
+  { headingFont, black }: { headingFont: PDFFont; black: Color },
+): void {
+  const textArea = { x: x + MARGIN, maxWidth: width - 2 * MARGIN };
+  page.drawRectangle({ x, y: top - height, width, height, borderWidth: 1, borderColor: black });
+  page.drawText(toLatin(heading), { ...textArea, y: top - 30, size: 16, font: headingFont });
+  const modules = code ? code128Modules(code) : [];
+  const moduleWidth = Math.min(BARCODE.maxModuleWidth, textArea.maxWidth / modules.length);
+  for (const { start, length } of findDarkRuns(modules)) {
+    page.drawRectangle({
+      x: textArea.x + start * moduleWidth,
+      y: top - 40 - BARCODE.height,
+      width: length * moduleWidth,
+      height: BARCODE.height,
+      color: black,
+    });
+  }
+  page.drawText(toLatin([...lines, "Sample: not for shipping"].join("\n")), {
+    ...textArea,
+    y: top - 54 - BARCODE.height,
+    size: 10,
+    lineHeight: 15,
+  });
+}
+
 async function createPdf(
   name: string,
   batches: readonly { layout: PageLayout; labels: readonly Label[] }[],
@@ -34,41 +74,24 @@ async function createPdf(
   const { PDFDocument, StandardFonts, grayscale } = await import("pdf-lib");
   const document = await PDFDocument.create();
   document.setTitle(name);
-  const boldFont = await document.embedFont(StandardFonts.HelveticaBold);
-  // Replace characters that the standard PDF fonts don't support.
-  const toLatin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
+  const headingFont = await document.embedFont(StandardFonts.HelveticaBold);
+  const style = { headingFont, black: grayscale(0) };
 
   for (const { layout, labels } of batches) {
     const [pageWidth, pageHeight, columns, rows] = layout;
-    const [width, height] = [pageWidth / columns - 2 * MARGIN, pageHeight / rows - 2 * MARGIN];
+    const columnWidth = pageWidth / columns;
+    const rowHeight = pageHeight / rows;
     for (let firstIndex = 0; firstIndex < labels.length; firstIndex += columns * rows) {
       const page = document.addPage([pageWidth, pageHeight]);
-      labels.slice(firstIndex, firstIndex + columns * rows).forEach(([heading, code, ...lines], index) => {
-        const x = (index % columns) * (pageWidth / columns) + MARGIN;
-        const top = pageHeight - Math.floor(index / columns) * (pageHeight / rows) - MARGIN;
-        const textArea = { x: x + MARGIN, maxWidth: width - 2 * MARGIN };
-        page.drawRectangle({ x, y: top - height, width, height, borderWidth: 1, borderColor: grayscale(0) });
-        page.drawText(toLatin(heading), { ...textArea, y: top - 30, size: 16, font: boldFont });
-        const modules = code ? code128Modules(code) : undefined;
-        if (modules) {
-          const moduleWidth = Math.min(BARCODE.maxModuleWidth, textArea.maxWidth / modules.length);
-          for (const { start, length } of findDarkRuns(modules)) {
-            page.drawRectangle({
-              x: textArea.x + start * moduleWidth,
-              y: top - 40 - BARCODE.height,
-              width: length * moduleWidth,
-              height: BARCODE.height,
-              color: grayscale(0),
-            });
-          }
-        }
-        page.drawText(toLatin([...lines, "Sample: not for shipping"].join("\n")), {
-          ...textArea,
-          y: top - 54 - BARCODE.height,
-          size: 10,
-          lineHeight: 15,
-        });
-      });
+      for (const [index, label] of labels.slice(firstIndex, firstIndex + columns * rows).entries()) {
+        const area = {
+          x: (index % columns) * columnWidth + MARGIN,
+          top: pageHeight - Math.floor(index / columns) * rowHeight - MARGIN,
+          width: columnWidth - 2 * MARGIN,
+          height: rowHeight - 2 * MARGIN,
+        };
+        drawLabel(page, label, area, style);
+      }
     }
   }
   return createFileResponse(name, new Uint8Array(await document.save()), "application/pdf");

@@ -123,23 +123,22 @@ export const getTotalPounds = (boxes: readonly Box[]) =>
   sumBy(boxes, ({ weight, weight_unit }) => Number(weight) * getPoundsPerUnit(weight_unit));
 
 export function getLocks({ origin, stage, creation, awaited }: Plan) {
-  const createLocks = (reason: string | null, editable_boxes = false) => ({
-    editable_items: reason === null,
+  const lock = (locked_reason: string, { editable_boxes = false } = {}) => ({
+    editable_items: false,
     editable_boxes,
-    locked_reason: reason,
+    locked_reason,
   });
-  if (origin === "amazon") return createLocks("This plan was made in Seller Central. Change it there.");
-  if (stage === "cancelled")
-    return createLocks("This plan was cancelled. Clone it to send these products again.");
+  if (origin === "amazon") return lock("This plan was made in Seller Central. Change it there.");
+  if (stage === "cancelled") return lock("This plan was cancelled. Clone it to send these products again.");
   if (creation || (awaited && ["draft", "packing"].includes(stage)))
-    return createLocks("Products and boxes are locked until Amazon's answer is known.");
-  if (stage === "draft") return createLocks(null, true);
+    return lock("Products and boxes are locked until Amazon's answer is known.");
+  if (stage === "draft") return { editable_items: true, editable_boxes: true, locked_reason: null };
   if (stage === "created" || stage === "packing")
-    return createLocks(
+    return lock(
       "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
-      true,
+      { editable_boxes: true },
     );
-  return createLocks("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
+  return lock("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
 }
 
 export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>

@@ -66,16 +66,44 @@ function toEventResponse(
   return { ...event, source: colleague ? colleague.name || colleague.email : "A former member" };
 }
 
-export function toPlanResponse(context: PlanContext): ShipmentPlan {
-  const { plan } = context;
-  const { created_at: _, updated_at: __, awaited: ___, option_fees: ____, ...storedPlan } = plan;
-  const account = getAccount(context.workspace);
-  const packedBySku = unitsBySku(plan.boxes);
+function toBoxResponses(plan: Plan): PlanBox[] {
   const hasIdenticalNeighbor = groupAlikeBoxes(boxesFromServer(plan.boxes)).flatMap(({ keys }) =>
     keys.map(() => keys.length > 1),
   );
+  return plan.boxes.map((box, index) => ({
+    ...box,
+    ...createBarcodeContent(plan, box),
+    id: `${plan.id}-box-${index + 1}`,
+    number: index + 1,
+    mapping: box.amazon_box_id && hasIdenticalNeighbor[index] ? "interchangeable" : null,
+  }));
+}
+
+/** Returns a message for each box that has a carrier, but no match at Amazon. */
+function findUnmappedBoxes({ boxes, shipments }: Plan): string[] {
+  const messages: string[] = [];
+  for (const [index, { shipment_id, amazon_box_id }] of boxes.entries()) {
+    const hasCarrier = shipments.some(({ id, carrier }) => id === shipment_id && carrier);
+    if (hasCarrier && !amazon_box_id) messages.push(`No box at Amazon matches box ${index + 1}.`);
+  }
+  return messages;
+}
+
+function describeCancellation({ stage }: Plan): string {
+  const consequence =
+    stage === "confirmed"
+      ? "Amazon cancels the shipments and voids partnered carriers. Once a void window has closed, the plan can't be cancelled."
+      : "No carrier is booked yet, so cancelling costs nothing. You can't reopen the plan, but you can clone it.";
+  return `${consequence} Buy costs added from this plan will be deleted. Add them again with the next shipment.`;
+}
+
+export function toPlanResponse(context: PlanContext): ShipmentPlan {
+  const { plan } = context;
+  const { created_at, updated_at, awaited, option_fees, ...publicFields } = plan;
+  const account = getAccount(context.workspace);
+  const packedBySku = unitsBySku(plan.boxes);
   return {
-    ...storedPlan,
+    ...publicFields,
     ...getLocks(plan),
     events: plan.events.map((event) => toEventResponse(context, event)),
     items: plan.items.map((item) => {
@@ -88,28 +116,14 @@ export function toPlanResponse(context: PlanContext): ShipmentPlan {
         condition: sku?.offer ? sku.condition : null,
       };
     }),
-    boxes: plan.boxes.map((box, index) => ({
-      ...box,
-      ...createBarcodeContent(plan, box),
-      id: `${plan.id}-box-${index + 1}`,
-      number: index + 1,
-      mapping: box.amazon_box_id && hasIdenticalNeighbor[index] ? "interchangeable" : null,
-    })),
+    boxes: toBoxResponses(plan),
     shipments: plan.shipments.map(
       ({ consignment_id, leaves_at, box_paper, pallet_labels, ...shipment }) => shipment,
     ),
     validation: validatePlan(context),
-    box_mapping_issues: plan.boxes.flatMap(({ shipment_id, amazon_box_id }, index) =>
-      !amazon_box_id && plan.shipments.some(({ id, carrier }) => id === shipment_id && carrier)
-        ? `No box at Amazon matches box ${index + 1}.`
-        : [],
-    ),
+    box_mapping_issues: findUnmappedBoxes(plan),
     cancellable: isCancellable(plan),
-    cancel_note: `${
-      plan.stage === "confirmed"
-        ? "Amazon cancels the shipments and voids partnered carriers. Once a void window has closed, the plan can't be cancelled."
-        : "No carrier is booked yet, so cancelling costs nothing. You can't reopen the plan, but you can clone it."
-    } Buy costs added from this plan will be deleted. Add them again with the next shipment.`,
+    cancel_note: describeCancellation(plan),
   };
 }
 

@@ -31,22 +31,23 @@ const listQuery = z
   })
   .partial();
 
-function listPlans(
-  workspace: Workspace,
-  { q, status, mode, destination, since, until }: z.output<typeof listQuery>,
-): ShipmentList {
-  const matches = ({ stage, shipments, shipping_mode, created_at }: Plan) => {
-    const day = formatDay(getCalendar(workspace).getDayAt(created_at));
-    return (
-      (!status || stage === status || shipments.some((it) => it.status === status)) &&
-      (!mode || (shipping_mode ?? "SPD") === mode) &&
-      (!destination ||
-        shipments.some((it) => it.destination_fc?.startsWith(destination.trim().toUpperCase()))) &&
-      day >= (since ?? day) &&
-      day <= (until ?? day)
-    );
-  };
-  const plans = searchItems(getPlans(workspace).filter(matches), q, ({ name, shipments, items }) => [
+type PlanFilters = z.output<typeof listQuery>;
+
+function matchesFilters(workspace: Workspace, plan: Plan, filters: PlanFilters): boolean {
+  const { stage, shipments, shipping_mode, created_at } = plan;
+  const { status, mode, destination, since, until } = filters;
+  if (status && stage !== status && !shipments.some((it) => it.status === status)) return false;
+  if (mode && (shipping_mode ?? "SPD") !== mode) return false;
+  const warehouse = destination?.trim().toUpperCase() ?? "";
+  if (destination && !shipments.some((it) => it.destination_fc?.startsWith(warehouse))) return false;
+  const day = formatDay(getCalendar(workspace).getDayAt(created_at));
+  if (since && day < since) return false;
+  return !until || day <= until;
+}
+
+function listPlans(workspace: Workspace, filters: PlanFilters): ShipmentList {
+  const matchingPlans = getPlans(workspace).filter((plan) => matchesFilters(workspace, plan, filters));
+  const plans = searchItems(matchingPlans, filters.q, ({ name, shipments, items }) => [
     name,
     ...shipments.map((shipment) => shipment.confirmation_id),
     ...items.map((item) => item.seller_sku),

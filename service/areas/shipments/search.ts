@@ -15,19 +15,25 @@ interface Match {
   isExact: boolean;
 }
 
+/** Returns the kind of barcode that the text is, if it's the product's. Scanners may add leading zeros. */
+function findBarcodeType(text: string, product: Product | null): string | undefined {
+  if (!/^\d{11,14}$/.test(text) || text.padStart(14, "0") !== product?.upc.padStart(14, "0")) return;
+  if (text.length <= 12) return "UPC";
+  return text.length === 13 ? "EAN" : "GTIN";
+}
+
 /** Returns which field of a product or its SKU matches the text. */
 function findMatch(text: string, product: Product | null, sku?: Sku): Match | undefined {
   const codes = Object.entries({ SKU: sku?.name, ASIN: sku?.asin ?? product?.asin, FNSKU: sku?.fnsku });
   const exactCode = codes.find(([, code]) => code?.toLowerCase() === text);
   if (exactCode) return { field: exactCode[0], isExact: true };
-  if (/^\d{11,14}$/.test(text) && text.padStart(14, "0") === product?.upc.padStart(14, "0"))
-    return { field: text.length <= 12 ? "UPC" : text.length === 13 ? "EAN" : "GTIN", isExact: true };
+  const barcodeType = findBarcodeType(text, product);
+  if (barcodeType) return { field: barcodeType, isExact: true };
+
   const partialCode = sku && codes.find(([, code]) => code?.toLowerCase().includes(text));
   if (partialCode) return { field: partialCode[0], isExact: false };
   const title = (sku?.title ?? product?.title ?? "").toLowerCase();
-  return text.split(/\s+/).every((word) => title.includes(word))
-    ? { field: "title", isExact: false }
-    : undefined;
+  if (text.split(/\s+/).every((word) => title.includes(word))) return { field: "title", isExact: false };
 }
 
 /**

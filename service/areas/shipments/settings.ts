@@ -130,8 +130,8 @@ export const shipmentSettingsRoutes = [
         updated_at: toIsoString(now),
       }),
   ),
-  get("/shipments/label-settings", "shipments.see", (member) => getLabelSettings(member)),
-  put("/shipments/label-settings", { permission: "shipments.plan", audit: false }, (member) =>
-    Object.assign(getLabelSettings(member), member.parseBody(labelFields), { saved: true }),
+  get("/shipments/label-settings", "shipments.see", (context) => getLabelSettings(context)),
+  put("/shipments/label-settings", { permission: "shipments.plan", audit: false }, (context) =>
+    Object.assign(getLabelSettings(context), context.parseBody(labelFields), { saved: true }),
   ),
 ];

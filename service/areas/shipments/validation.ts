@@ -14,7 +14,7 @@ import { formatDay, getCalendar } from "#service/shop/days.ts";
 import { isListed, type ListedSku, type Sku } from "#service/shop/sku.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { capitalize, toNumberOrNull } from "#shared/format.ts";
-import { getLocks, getPoundsPerUnit, type Item, isCancellable, type PlanContext } from "./plan.ts";
+import { getLocks, getPoundsPerUnit, type Item, isCancellable, type Plan, type PlanContext } from "./plan.ts";
 
 export const MAX_PARCELS = 200;
 /** If more products than this aren't packed as planned, a single message names them. */
@@ -82,66 +82,76 @@ function findLightBoxes({ workspace, plan }: PlanContext, boxes: readonly Shipme
   return [{ code: "box_light", severity: "warning", message, sku: null, box: null }];
 }
 
+const createIssue = (
+  severity: PlanIssue["severity"],
+  code: string,
+  message: string,
+  sku: string | null = null,
+): PlanIssue => ({ code, severity, message, sku, box: null });
+
 function findPlanIssues(context: PlanContext): PlanIssue[] {
   const { items, boxes, ship_from, shipping_mode } = context.plan;
   const issues: PlanIssue[] = [];
-  const addIssue = (
-    severity: PlanIssue["severity"],
-    code: string,
-    message: string,
-    sku: string | null = null,
-  ) => issues.push({ code, severity, message, sku, box: null });
-  const packedBySku = unitsBySku(boxes);
-  const { editable_items } = getLocks(context.plan);
-
-  if (items.length === 0) addIssue("error", "no_items", "Add at least one product.");
-  if (!ship_from) addIssue("error", "no_address", "Add a ship-from address.");
+  if (items.length === 0) issues.push(createIssue("error", "no_items", "Add at least one product."));
+  if (!ship_from) issues.push(createIssue("error", "no_address", "Add a ship-from address."));
   if (items.length > 0 && boxes.length === 0)
-    addIssue("error", "no_boxes", "Pack your products into at least one box.");
-  if (boxes.length > MAX_PARCELS && shipping_mode !== "LTL")
-    addIssue(
-      "warning",
-      "too_many_parcels",
-      `More than ${MAX_PARCELS} boxes to one warehouse have to ship as freight.`,
-    );
+    issues.push(createIssue("error", "no_boxes", "Pack your products into at least one box."));
+  if (boxes.length > MAX_PARCELS && shipping_mode !== "LTL") {
+    const message = `More than ${MAX_PARCELS} boxes to one warehouse have to ship as freight.`;
+    issues.push(createIssue("warning", "too_many_parcels", message));
+  }
+  return [
+    ...issues,
+    ...findPackingIssues(context.plan),
+    ...findRejectedItems(context),
+    ...findCasePackIssues(items),
+  ];
+}
 
-  const unmatchedItems =
-    boxes.length === 0 ? [] : items.filter((item) => packedBySku.get(item.seller_sku) !== item.quantity);
+/** Compares the packed quantities with the planned ones, once there are boxes. */
+function findPackingIssues(plan: Plan): PlanIssue[] {
+  const packedBySku = unitsBySku(plan.boxes);
+  const unmatchedItems = plan.items.filter((item) => packedBySku.get(item.seller_sku) !== item.quantity);
+  if (plan.boxes.length === 0 || unmatchedItems.length === 0) return [];
+
+  const issues: PlanIssue[] = [];
   if (unmatchedItems.length > MAX_NAMED_PRODUCTS) {
     const skus = formatShortList(
       unmatchedItems.map(({ seller_sku }) => seller_sku),
       MAX_NAMED_PRODUCTS,
     );
-    addIssue("error", "not_packed", `${unmatchedItems.length} products aren't packed as planned: ${skus}.`);
+    const message = `${unmatchedItems.length} products aren't packed as planned: ${skus}.`;
+    issues.push(createIssue("error", "not_packed", message));
   } else {
-    for (const { seller_sku: sku, quantity } of unmatchedItems)
-      addIssue(
-        "error",
-        "not_packed",
-        `${sku}: ${packedBySku.get(sku) ?? 0} packed, ${quantity} planned.`,
-        sku,
-      );
+    for (const { seller_sku: sku, quantity } of unmatchedItems) {
+      const message = `${sku}: ${packedBySku.get(sku) ?? 0} packed, ${quantity} planned.`;
+      issues.push(createIssue("error", "not_packed", message, sku));
+    }
   }
-  if (unmatchedItems.length > 0 && !editable_items && isCancellable(context.plan))
-    addIssue(
-      "error",
-      "quantities_locked",
-      "Amazon already has the planned quantities. To correct one, cancel this plan, clone it and change the copy.",
-    );
+  if (!getLocks(plan).editable_items && isCancellable(plan)) {
+    const message =
+      "Amazon already has the planned quantities. To correct one, cancel this plan, clone it and change the copy.";
+    issues.push(createIssue("error", "quantities_locked", message));
+  }
+  return issues;
+}
 
-  for (const item of items) {
-    const { seller_sku: sku } = item;
-    const rejection = editable_items && findRejection(context, item);
-    if (rejection) addIssue("error", ...rejection, sku);
+function findRejectedItems(context: PlanContext): PlanIssue[] {
+  if (!getLocks(context.plan).editable_items) return [];
+  const issues: PlanIssue[] = [];
+  for (const item of context.plan.items) {
+    const rejection = findRejection(context, item);
+    if (rejection) issues.push(createIssue("error", ...rejection, item.seller_sku));
   }
-  for (const { seller_sku: sku, quantity, units_per_box, boxes: cases } of items) {
-    if (units_per_box && cases && units_per_box * cases !== quantity)
-      addIssue(
-        "warning",
-        "case_pack",
-        `${sku}: its cases hold ${units_per_box * cases} units, but ${quantity} are planned.`,
-        sku,
-      );
+  return issues;
+}
+
+function findCasePackIssues(items: readonly Item[]): PlanIssue[] {
+  const issues: PlanIssue[] = [];
+  for (const { seller_sku: sku, quantity, units_per_box, boxes } of items) {
+    if (!units_per_box || !boxes || units_per_box * boxes === quantity) continue;
+    const message = `${sku}: its cases hold ${units_per_box * boxes} units, but ${quantity} are planned.`;
+    issues.push(createIssue("warning", "case_pack", message, sku));
   }
   return issues;
 }

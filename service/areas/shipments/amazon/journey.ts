@@ -34,12 +34,10 @@ const receiveUnits = defineTask(
     const consignment = findConsignment(workspace, id);
     if (!consignment || consignment.closed) return;
     const hasMissingUnits = hash(`${workspace.id} ${id}`) % 3 === 0;
-    const receivedItems = consignment.items.map(({ sku, units }, index) => ({
-      sku: sku.name,
-      units: Math.ceil(
-        (units - (hasMissingUnits && index === 0 ? Math.min(2, Math.floor(units / 10)) : 0)) * share,
-      ),
-    }));
+    const receivedItems = consignment.items.map(({ sku, units }, index) => {
+      const missingUnits = hasMissingUnits && index === 0 ? Math.min(2, Math.floor(units / 10)) : 0;
+      return { sku: sku.name, units: Math.ceil((units - missingUnits) * share) };
+    });
     getAccount(workspace).recordArrival(id, receivedItems, { isClosed: share === 1 });
   },
 );

@@ -102,14 +102,20 @@ function reportLostCreation(context: PlanContext, message: string): AmazonStepOu
   return createOutcome("unknown", message);
 }
 
-function settleCreation(context: PlanContext, amazonPlanId: string | undefined): AmazonStepOutcome {
-  return completeStep(context, "createInboundPlan", () => {
+/** Ends the search for a lost plan, because it's one of Amazon's plans. */
+const attachCreatedPlan = (context: PlanContext, amazonPlanId: string) =>
+  completeStep(context, "createInboundPlan", () => {
     context.plan.creation = null;
-    if (!amazonPlanId) return "No plan was created, so the draft can be sent again";
     attachAmazonPlan(context, amazonPlanId);
     return "The draft continues with Amazon's plan";
   });
-}
+
+/** Ends the search for a lost plan, because Amazon never created it. */
+const reopenDraft = (context: PlanContext) =>
+  completeStep(context, "createInboundPlan", () => {
+    context.plan.creation = null;
+    return "No plan was created, so the draft can be sent again";
+  });
 
 const resolutionFields = z.discriminatedUnion("resolution", [
   z.object({ resolution: z.literal("attach"), amazon_plan_id: z.string() }),
@@ -120,9 +126,10 @@ export function resolveCreation(context: PlanContext, body: unknown): AmazonStep
   const choice = parseOrReject(resolutionFields, body, "body");
   const { candidates } =
     context.plan.creation ?? rejectRequest(409, "It's already known whether this plan was created.");
-  if (choice.resolution === "not_created") return settleCreation(context, undefined);
+  if (choice.resolution === "not_created") return reopenDraft(context);
   const candidate = candidates.find(({ inboundPlanId }) => inboundPlanId === choice.amazon_plan_id);
-  return settleCreation(context, requireFound(candidate, "Amazon doesn't list this plan.").inboundPlanId);
+  const { inboundPlanId } = requireFound(candidate, "Amazon doesn't list this plan.");
+  return attachCreatedPlan(context, inboundPlanId);
 }
 
 /** Reads the plan's status from Amazon, without sending anything. */
@@ -131,10 +138,12 @@ export function refreshPlan(context: PlanContext): AmazonStepOutcome {
   const { creation, awaited } = plan;
   if (creation) {
     creation.candidates_checked_at = toIsoString(now);
+    const [candidate] = creation.candidates;
     const isCertain =
       creation.candidates.length === 1 || now >= Date.parse(plan.events[0]!.observed_at) + HOUR;
-    if (isCertain) return settleCreation(context, creation.candidates[0]?.inboundPlanId);
-    return createOutcome("unknown", "Amazon's list doesn't show yet whether this plan was created.");
+    if (!isCertain)
+      return createOutcome("unknown", "Amazon's list doesn't show yet whether this plan was created.");
+    return candidate ? attachCreatedPlan(context, candidate.inboundPlanId) : reopenDraft(context);
   }
   if (awaited) {
     const { operation, prepare } = requireFound(STEPS.get(awaited.step));

@@ -1,5 +1,6 @@
 /** The steps that ship or cancel a plan. */
 import { z } from "zod";
+import type { TransportOption } from "#core/api/records/shipments.ts";
 import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/amazon-shipping-terms.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
@@ -9,7 +10,7 @@ import { createTypedAmountSchema } from "#service/kernel/typed-values.ts";
 import { getAccount } from "#service/shop/account.ts";
 import { formatCount } from "#shared/format.ts";
 import { removeCostLots } from "../cost-lots.ts";
-import { getShipmentBoxes, type PlanContext } from "../plan.ts";
+import { getShipmentBoxes, type PlanContext, type Shipment } from "../plan.ts";
 import { pageType } from "../settings.ts";
 import { MAX_PARCELS } from "../validation.ts";
 import { addConsignment, observeShipments, startShipping } from "./journey.ts";
@@ -50,6 +51,25 @@ const requireShipment = ({ plan }: PlanContext, id: string) =>
     plan.shipments.find((shipment) => shipment.id === id),
     "This plan doesn't have this shipment.",
   );
+
+/** Returns the option that was chosen for a shipment. Throws if it can't be booked now. */
+function requireTransportOption(
+  { plan, now }: PlanContext,
+  shipment: Shipment,
+  optionId: string | undefined,
+): TransportOption {
+  const destination = `the shipment to ${shipment.destination_fc}`;
+  const option = plan.transport_options.find(
+    (it) => it.transportationOptionId === optionId && it.shipmentId === shipment.amazon_shipment_id,
+  );
+  if (!option) rejectRequest(422, `Choose one of the current carriers for ${destination}.`);
+  if (isPast(option.quote?.voidableUntil, now)) rejectExpired(`this quote for ${destination}`);
+  if (needsDeliveryWindow(option)) {
+    if (!shipment.delivery_window) rejectRequest(422, `Confirm a delivery window for ${destination} first.`);
+    if (isPast(shipment.delivery_window.endDate, now)) rejectExpired(`the delivery window of ${destination}`);
+  }
+  return option;
+}
 
 const TRANSPORT_RULE = { stages: ["transport"] };
 const AFTER_BOOKING_RULE = { stages: ["confirmed", "shipped"], requirements: ["amazon"] } as const;
@@ -119,29 +139,11 @@ export const SHIPPING_STEPS = {
     { ...TRANSPORT_RULE, operation: "confirmTransportationOptions" },
     z.object({ selections: z.array(shipmentFields.extend({ transportation_option_id: z.string() })) }),
     (context, { selections }) => {
-      const { plan, now } = context;
+      const { plan } = context;
       if (hasReadyDatePassed(context)) rejectExpired("carriers for the ready date, which has passed");
       const bookings = plan.shipments.map((shipment) => {
-        const chosenId = selections.find(
-          ({ shipment_id }) => shipment_id === shipment.id,
-        )?.transportation_option_id;
-        const option = plan.transport_options.find(
-          (it) => it.transportationOptionId === chosenId && it.shipmentId === shipment.amazon_shipment_id,
-        );
-        if (!option)
-          rejectRequest(
-            422,
-            `Choose one of the current carriers for the shipment to ${shipment.destination_fc}.`,
-          );
-        if (isPast(option.quote?.voidableUntil, now))
-          rejectExpired(`this quote for the shipment to ${shipment.destination_fc}`);
-        if (needsDeliveryWindow(option) && !shipment.delivery_window)
-          rejectRequest(
-            422,
-            `Confirm a delivery window for the shipment to ${shipment.destination_fc} first.`,
-          );
-        if (needsDeliveryWindow(option) && isPast(shipment.delivery_window?.endDate, now))
-          rejectExpired(`the delivery window of the shipment to ${shipment.destination_fc}`);
+        const selection = selections.find(({ shipment_id }) => shipment_id === shipment.id);
+        const option = requireTransportOption(context, shipment, selection?.transportation_option_id);
         return { shipment, option };
       });
       return () => {
