@@ -144,7 +144,9 @@ const BUCKET_BOUNDS_GETTERS: Record<ChartStep, (day: Day) => [first: Day, last: 
 
 /** Labels must be unique within a period, because charts use them as positions. */
 const formatBucketLabel = (day: Day, step: ChartStep, { from, to }: Omit<Span, "label">) =>
-  step === "month" ? MONTH_FORMAT.format(day * DAY) : shortDayLabel(formatDay(day), to - from >= 365);
+  step === "month"
+    ? MONTH_FORMAT.format(day * DAY)
+    : shortDayLabel(formatDay(day), { withYear: to - from >= 365 });
 
 export function createBuckets(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
   const buckets: Bucket[] = [];

@@ -76,7 +76,7 @@ export function matchDateRangePreset(range: DateRange, now = new Date()): DateRa
   return match?.value ?? "custom";
 }
 
-export function shortDayLabel(day: string, withYear = false): string {
+export function shortDayLabel(day: string, { withYear = false } = {}): string {
   const date = parseCalendarDay(day);
   if (!date) return day;
   return (withYear ? formatDate : formatDay)(date.getTime())!;
@@ -91,8 +91,8 @@ export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = 
   const withYear = [from, to].some(
     (day) => day && parseCalendarDay(day)?.getFullYear() !== now.getFullYear(),
   );
-  const start = from && shortDayLabel(from, withYear);
-  const end = to && shortDayLabel(to, withYear);
+  const start = from && shortDayLabel(from, { withYear });
+  const end = to && shortDayLabel(to, { withYear });
   if (!end) return `From ${start}`;
   if (!start) return `Until ${end}`;
   return from === to ? start : `${start} – ${end}`;

@@ -94,7 +94,8 @@ export function useSavedDraftNotice(): void {
       ({ origin, workspaceId }) =>
         !authState?.signedIn || (origin.email === authState.email && workspaceId === getActiveWorkspaceId()),
     )
-    .flatMap(({ unsavedName }) => unsavedName ?? []);
+    .map(({ unsavedName }) => unsavedName)
+    .filter((name) => name !== undefined);
   useWindowGuard(unsavedNames.length > 0);
   const message =
     authState?.signedIn && unsavedNames.length > 0

@@ -10,17 +10,20 @@ export function createFieldElements() {
     elements,
     isInSight,
     /** Returns the fields with a half-typed date or time. A schema can't detect these, because their value is empty. */
-    findHalfTypedFields: () =>
-      [...elements].flatMap(([name, element]) =>
-        name && element instanceof HTMLInputElement && element.validity.badInput && isInSight(name)
-          ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
-          : [],
-      ),
+    findHalfTypedFields() {
+      const fields: { name: string; message: string }[] = [];
+      for (const [name, element] of elements) {
+        const isHalfTyped = element instanceof HTMLInputElement && element.validity.badInput;
+        if (name && isHalfTyped && isInSight(name))
+          fields.push({ name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` });
+      }
+      return fields;
+    },
     /** Focuses whichever of these fields comes first on the page. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names
         .filter(isInSight)
-        .flatMap((name) => elements.get(name) ?? [])
+        .map((name) => elements.get(name)!)
         .sort((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1));
       first?.focus();
     },

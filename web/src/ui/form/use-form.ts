@@ -2,6 +2,7 @@ import { zodResolver } from "@hookform/resolvers/zod";
 import { useEffect, useEffectEvent, useState } from "react";
 import {
   type DefaultValues,
+  type FieldErrors,
   type FieldValues,
   type Path,
   type UseFormReturn,
@@ -164,32 +165,36 @@ export function useForm<Values extends FieldValues, Valid, Data = unknown>({
     },
   });
 
-  const submit = useLatestCallback(() =>
-    form.handleSubmit(
-      (values) => {
-        if (submitted.current) return;
-        const halfTypedFields = fieldElements.findHalfTypedFields();
-        for (const { name, message } of halfTypedFields) form.setError(name as Path<Values>, { message });
-        if (halfTypedFields.length > 0)
-          return fieldElements.focusFirst(halfTypedFields.map(({ name }) => name));
-        const validValues = schema.parse(values);
-        onSubmit?.(validValues);
-        if (!writeOptions.send || canSend?.() === false) return;
-        submitted.current = copyOf(values);
-        const clearSubmitted = () => {
-          submitted.current = undefined;
-        };
-        save.runAsync(validValues).then(clearSubmitted, clearSubmitted);
-      },
-      (errors) => {
-        const messages = flattenErrors(errors);
-        const names = Object.keys(messages);
-        if (names.some(fieldElements.isInSight)) return fieldElements.focusFirst(names);
-        const [message] = Object.values(messages);
-        toast.error(message, { id: `invalid:${message}` });
-      },
-    )(),
-  );
+  function sendValues(values: Values): void {
+    if (submitted.current) return;
+    const halfTypedFields = fieldElements.findHalfTypedFields();
+    for (const { name, message } of halfTypedFields) form.setError(name as Path<Values>, { message });
+    if (halfTypedFields.length > 0) {
+      fieldElements.focusFirst(halfTypedFields.map(({ name }) => name));
+      return;
+    }
+    const validValues = schema.parse(values);
+    onSubmit?.(validValues);
+    if (!writeOptions.send || canSend?.() === false) return;
+    submitted.current = copyOf(values);
+    const clearSubmitted = () => {
+      submitted.current = undefined;
+    };
+    save.runAsync(validValues).then(clearSubmitted, clearSubmitted);
+  }
+
+  function showInvalidFields(errors: FieldErrors<Values>): void {
+    const messages = flattenErrors(errors);
+    const names = Object.keys(messages);
+    if (names.some(fieldElements.isInSight)) {
+      fieldElements.focusFirst(names);
+      return;
+    }
+    const [message] = Object.values(messages);
+    toast.error(message, { id: `invalid:${message}` });
+  }
+
+  const submit = useLatestCallback(() => form.handleSubmit(sendValues, showInvalidFields)());
   const discard = useLatestCallback(edits.discard);
 
   return {

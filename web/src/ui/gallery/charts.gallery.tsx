@@ -89,8 +89,8 @@ const NOW = YEAR_HISTORY.at(-1)!.at;
 
 /** Several years of prices, with one obvious typo and a long period without offers. */
 const PRICES_WITH_TYPO: SeriesPoint[] = FULL_HISTORY.map(({ at, price }, day) => {
-  const isAbsent = day > 1100 && day < 1400;
-  return [at, isAbsent ? null : day === 500 ? 99_999 : price];
+  if (day > 1100 && day < 1400) return [at, null];
+  return [at, day === 500 ? 99_999 : price];
 });
 
 /** A month of prices, with a wrong price for two hours. */

@@ -43,7 +43,10 @@ interface MoneyAmountProps {
   fallback?: ReactNode;
 }
 
-export const MoneyAmount = ({ v, fallback = null }: MoneyAmountProps) => useMoneyFormatter()(v) ?? fallback;
+export function MoneyAmount({ v, fallback = null }: MoneyAmountProps) {
+  const formatMoney = useMoneyFormatter();
+  return formatMoney(v) ?? fallback;
+}
 
 /** Formats money for small spaces such as an axis: "$999", "$1.2k" or "−$12k". */
 export function formatCompactMoney(value: unknown, currency?: string): string {

@@ -195,7 +195,8 @@ export function marketplaceDaysLabel(zone?: string | null): string {
 export function formatDayRange(start?: string | null, end?: string | null): string | null {
   const [firstDay = "", lastDay = ""] = [start, end].map((time) => time?.slice(0, 10));
   if (!parseCalendarDay(firstDay) || !parseCalendarDay(lastDay)) return null;
-  const lastDayText = shortDayLabel(lastDay, true);
+  const lastDayText = shortDayLabel(lastDay, { withYear: true });
   if (firstDay === lastDay) return lastDayText;
-  return `${shortDayLabel(firstDay, firstDay.slice(0, 4) !== lastDay.slice(0, 4))} – ${lastDayText}`;
+  const isSameYear = firstDay.slice(0, 4) === lastDay.slice(0, 4);
+  return `${shortDayLabel(firstDay, { withYear: !isSameYear })} – ${lastDayText}`;
 }

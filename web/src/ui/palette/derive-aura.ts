@@ -3,7 +3,7 @@ import { CLASSIC_TOKENS, type TokenMap } from "./classic-tokens.ts";
 import { contrastRatio, mixOver, type Oklch, oklchToHex, shiftOklch, withAlpha } from "./color.ts";
 import { layerTokens } from "./layers.ts";
 import type { Palette, ThemeName } from "./schemes.ts";
-import { ensureContrast, liftToContrast, stepUntil } from "./search.ts";
+import { DARKER, type Direction, ensureContrast, LIGHTER, liftToContrast, stepUntil } from "./search.ts";
 import { AURA_SURFACE_TOKENS, CONTRAST_TARGETS, getBorderTarget, LAYER_TARGETS } from "./targets.ts";
 
 /** The contrast of the second line color relative to the first. */
@@ -11,64 +11,113 @@ const LINE_STEP = 1.25;
 
 /** Returns the color tokens for the aura layout. */
 export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
+  const scheme = createScheme(palette, theme);
+  const { hue, chroma, surfaces, pageColor, cardColor, isHighContrast, pickForTheme } = scheme;
+  const line: Oklch = [pickForTheme(0.92, 0.28), chroma * 2, hue];
+  return {
+    ...surfaces,
+    ...deriveTextTokens(scheme),
+    ...deriveAccentTokens(scheme),
+    ...deriveChartTokens(scheme),
+    ...deriveStatusTokens(scheme),
+    ...layerTokens("au", pageColor, cardColor, surfaces["au-raised"], line, theme, isHighContrast),
+  };
+}
+
+type AuraScheme = ReturnType<typeof createScheme>;
+
+/** Returns the colors and functions that the groups of tokens share. */
+function createScheme(palette: Palette, theme: ThemeName) {
   const isDark = theme === "dark";
-  const isHighContrast = palette.isHighContrast ?? false;
-  const { hue, chroma, baseLightness, accent2, accent3, focus, ...values } = palette[theme];
+  const colors = palette[theme];
   const pickForTheme = (inDark: number, inLight: number) => (isDark ? inDark : inLight);
 
   const surfaces = isDark ? deriveDarkSurfaces(palette) : deriveLightSurfaces(palette);
-  const tokens: TokenMap = { ...surfaces };
   const { "au-paper": pageColor, "au-card": cardColor } = surfaces;
   const allSurfaces = AURA_SURFACE_TOKENS.map((token) => surfaces[token]);
-  const direction = isDark ? 1 : -1;
+  const direction: Direction = isDark ? LIGHTER : DARKER;
   const getReadableColor = (color: Oklch, target: number, backgrounds: readonly string[] = allSurfaces) =>
     oklchToHex(liftToContrast(color, backgrounds, target, direction));
 
-  // Text
-  tokens["au-ink"] = getReadableColor(
+  return {
+    ...colors,
+    ...fitAccent(colors.accent, pageColor, theme),
+    theme,
+    isDark,
+    isHighContrast: palette.isHighContrast ?? false,
+    surfaces,
+    pageColor,
+    cardColor,
+    allSurfaces,
+    direction,
+    /** The contrast of chart series on a card. */
+    seriesContrast: pickForTheme(4.5, 3),
+    pickForTheme,
+    getReadableColor,
+  };
+}
+
+const deriveTextTokens = ({
+  hue,
+  chroma,
+  isHighContrast,
+  pickForTheme,
+  getReadableColor,
+}: AuraScheme): TokenMap => ({
+  "au-ink": getReadableColor(
     [pickForTheme(0.94, 0.21), Math.min(chroma, 0.014), hue],
     isHighContrast ? 15 : 12,
-  );
-  tokens["au-ink-2"] = getReadableColor(
-    [pickForTheme(0.8, 0.44), chroma * 0.8, hue],
-    isHighContrast ? 9 : 6.5,
-  );
-  tokens["au-ink-3"] = getReadableColor(
-    [pickForTheme(0.7, 0.52), chroma * 0.8, hue],
-    isHighContrast ? 7 : 4.5,
-  );
+  ),
+  "au-ink-2": getReadableColor([pickForTheme(0.8, 0.44), chroma * 0.8, hue], isHighContrast ? 9 : 6.5),
+  "au-ink-3": getReadableColor([pickForTheme(0.7, 0.52), chroma * 0.8, hue], isHighContrast ? 7 : 4.5),
+});
 
-  // Accent
-  const { accent, hover, textColor } = fitAccent(values.accent, pageColor, theme);
+function deriveAccentTokens(scheme: AuraScheme): TokenMap {
+  const { accent, hover, textColor, focus, isDark, pageColor, cardColor, pickForTheme } = scheme;
   const accentHex = oklchToHex(accent);
   const softAccent = isDark ? withAlpha(accent, 0.16) : mixOver(accentHex, cardColor, 0.09);
-  tokens["au-iris"] = accentHex;
-  tokens["au-iris-hover"] = hover;
-  tokens["au-on-iris"] = textColor;
-  tokens["au-iris-soft"] = softAccent;
-  tokens["au-iris-text"] = oklchToHex(
-    liftToContrast(shiftOklch(accent, pickForTheme(0.05, 0)), allSurfaces, 4.5, direction, () => softAccent),
+  const accentText = liftToContrast(
+    shiftOklch(accent, pickForTheme(0.05, 0)),
+    scheme.allSurfaces,
+    4.5,
+    scheme.direction,
+    () => softAccent,
   );
-  tokens["au-focus"] = getReadableColor(focus ?? accent, 3, [pageColor, cardColor, surfaces["au-well"]]);
   const createWash = (opacity: number) => {
     const color = isDark ? withAlpha(accent, opacity) : mixOver(accentHex, cardColor, opacity);
     return `linear-gradient(${color}, ${color})`;
   };
-  tokens["au-wash"] = createWash(pickForTheme(0.09, 0.08));
-  tokens["au-wash-strong"] = createWash(pickForTheme(0.17, 0.15));
+  return {
+    "au-iris": accentHex,
+    "au-iris-hover": hover,
+    "au-on-iris": textColor,
+    "au-iris-soft": softAccent,
+    "au-iris-text": oklchToHex(accentText),
+    "au-focus": scheme.getReadableColor(focus ?? accent, 3, [
+      pageColor,
+      cardColor,
+      scheme.surfaces["au-well"],
+    ]),
+    "au-wash": createWash(pickForTheme(0.09, 0.08)),
+    "au-wash-strong": createWash(pickForTheme(0.17, 0.15)),
+  };
+}
 
-  // Charts
-  const seriesContrast = pickForTheme(4.5, 3);
-  tokens["au-chart-1"] = getReadableColor(accent, seriesContrast, [cardColor]);
-  tokens["au-chart-2"] = getReadableColor(accent2, seriesContrast, [cardColor]);
-  tokens["au-chart-6"] = getReadableColor(accent3, seriesContrast, [cardColor]);
-  tokens["au-chart-5"] = oklchToHex([
-    isDark ? baseLightness + 0.22 : Math.min(baseLightness, 0.975) - 0.13,
-    chroma,
-    hue,
-  ]);
+function deriveChartTokens(scheme: AuraScheme): TokenMap {
+  const { hue, chroma, baseLightness, isDark, cardColor, seriesContrast, getReadableColor } = scheme;
+  const neutralLightness = isDark ? baseLightness + 0.22 : Math.min(baseLightness, 0.975) - 0.13;
+  return {
+    "au-chart-1": getReadableColor(scheme.accent, seriesContrast, [cardColor]),
+    "au-chart-2": getReadableColor(scheme.accent2, seriesContrast, [cardColor]),
+    "au-chart-6": getReadableColor(scheme.accent3, seriesContrast, [cardColor]),
+    "au-chart-5": oklchToHex([neutralLightness, chroma, hue]),
+  };
+}
 
-  // Replace the classic status colors that aren't readable on this scheme's backgrounds.
+/** Replaces the classic status colors that aren't readable on this scheme's backgrounds. */
+function deriveStatusTokens(scheme: AuraScheme): TokenMap {
+  const { theme, pageColor, cardColor, allSurfaces, direction, seriesContrast, pickForTheme } = scheme;
+  const tokens: TokenMap = {};
   const ensureReadable = (token: string, target: number, backgrounds: readonly string[]) => {
     const classicColor = CLASSIC_TOKENS[theme][token]!;
     const color = ensureContrast(classicColor, backgrounds, target, direction);
@@ -79,12 +128,7 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   ensureReadable("au-azure", pickForTheme(4.5, 3), [pageColor, cardColor]);
   for (const token of ["au-mint", "au-apricot"]) ensureReadable(token, 3, [pageColor, cardColor]);
   for (const token of ["au-chart-3", "au-chart-4"]) ensureReadable(token, seriesContrast, [cardColor]);
-
-  const line: Oklch = [pickForTheme(0.92, 0.28), chroma * 2, hue];
-  return {
-    ...tokens,
-    ...layerTokens("au", pageColor, cardColor, surfaces["au-raised"], line, theme, isHighContrast),
-  };
+  return tokens;
 }
 
 function deriveDarkSurfaces({ dark, isHighContrast = false }: Palette) {

@@ -156,20 +156,19 @@ const SellerCountsTable = ({ layers, rows }: SellerCountsProps) => (
         </TableRow>
       </TableHeader>
       <TableBody>
-        {rows.map(({ key, name, nested, counts }) => (
-          <TableRow key={key}>
-            <TableCell className={nested ? "pl-7 text-ink-2" : undefined}>{name}</TableCell>
-            {layers.map(({ layer }) => (
-              <TableCell
-                key={layer}
-                numeric
-                className={counts[layer] ? (nested ? "text-ink-2" : undefined) : "text-ink-3"}
-              >
-                {formatInteger(counts[layer] ?? 0)}
-              </TableCell>
-            ))}
-          </TableRow>
-        ))}
+        {rows.map(({ key, name, nested, counts }) => {
+          const countClass = nested ? "text-ink-2" : undefined;
+          return (
+            <TableRow key={key}>
+              <TableCell className={nested ? "pl-7 text-ink-2" : undefined}>{name}</TableCell>
+              {layers.map(({ layer }) => (
+                <TableCell key={layer} numeric className={counts[layer] ? countClass : "text-ink-3"}>
+                  {formatInteger(counts[layer] ?? 0)}
+                </TableCell>
+              ))}
+            </TableRow>
+          );
+        })}
         {layers.some(({ unknown }) => unknown > 0) && (
           <TableRow className="text-ink-3">
             <TableCell>No location</TableCell>

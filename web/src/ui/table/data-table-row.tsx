@@ -200,6 +200,7 @@ const ALIGN_CLASS = { end: "text-right", center: "text-center" };
 
 export function getAlignClass(column: DataTableColumn<never>): string | undefined {
   const align = columnAlign(column);
+  if (align) return ALIGN_CLASS[align];
   // Numeric cells are aligned right by default.
-  return align ? ALIGN_CLASS[align] : column.numeric ? "text-left" : undefined;
+  return column.numeric ? "text-left" : undefined;
 }

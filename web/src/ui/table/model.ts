@@ -96,7 +96,9 @@ function applyColumnOrder<Column extends AnyColumn>(
   order: readonly string[] = [],
 ): readonly Column[] {
   if (order.length === 0) return columns;
-  const savedColumns = [...new Set(order)].flatMap((id) => columns.find((column) => column.id === id) ?? []);
+  const savedColumns = [...new Set(order)]
+    .map((id) => columns.find((column) => column.id === id))
+    .filter((column) => column !== undefined);
   const orderedColumns = [...savedColumns, ...columns.filter((column) => !order.includes(column.id))];
   return [
     ...orderedColumns.filter(({ sticky }) => sticky === "start"),

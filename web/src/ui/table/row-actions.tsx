@@ -154,6 +154,11 @@ export function RowButtons() {
   );
 }
 
+function getDefaultVariant({ iconOnly, destructive }: RowButton): ButtonVariant {
+  if (iconOnly) return "ghost";
+  return destructive ? "danger" : "quiet";
+}
+
 function ActionButton(action: RowButton) {
   const { label, icon: Icon, href, onSelect, iconOnly, disabled } = action;
   const isLink = href !== undefined && !disabled;
@@ -166,7 +171,7 @@ function ActionButton(action: RowButton) {
   return (
     <Button
       {...(isLink ? { asChild: true } : { type: "button", disabled })}
-      variant={action.variant ?? (iconOnly ? "ghost" : action.destructive ? "danger" : "quiet")}
+      variant={action.variant ?? getDefaultVariant(action)}
       size={iconOnly ? "icon-xs" : "xs"}
       loading={action.loading}
       title={action.title ?? (iconOnly ? label : undefined)}

@@ -27,10 +27,8 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     if (!inputs.selected) setLocalSelected(keys);
     if (!inputs.onSelectionChange) return;
     const rowByKey = new Map(allRows.map((row) => [rowKey(row), row]));
-    inputs.onSelectionChange(
-      keys,
-      [...keys].flatMap((key) => rowByKey.get(key) ?? []),
-    );
+    const selectedRows = [...keys].filter((key) => rowByKey.has(key)).map((key) => rowByKey.get(key)!);
+    inputs.onSelectionChange(keys, selectedRows);
   }
 
   const toggleRow = (key: string) => setSelected(addOrRemoveKeys(selected, [key], !selected.has(key)));
