@@ -3,8 +3,8 @@ import { describeUnsavedChanges, listUnsentWork } from "#core/session/leaving.ts
 
 /**
  * Use this before a command whose result depends on other forms. If one of them has unsaved edits, this shows a message
- * and returns false. `formNames` are the names that the forms pass as `unsavedName`. A save that is already running doesn't
- * count as unsaved, because it reaches the service before the command.
+ * and returns false. `formNames` are the names that the forms pass as `unsavedName`. A save that is already running
+ * doesn't count as unsaved, because it reaches the service before the command.
  */
 export function checkAllSaved(formNames: readonly string[]): boolean {
   const unsavedNames = listUnsentWork().filter((name) => formNames.includes(name));

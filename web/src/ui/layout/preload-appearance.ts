@@ -1,6 +1,6 @@
 /**
- * Applies the layout and colors before the first module has loaded, with the same result as `markDocument`. The page
- * loads this function's source as a separate script, so it can't use anything but its arguments.
+ * Applies the layout and colors before the first module has loaded, with the same result as `initializeAppearance`. The
+ * page loads this function's source as a separate script, so it can't use anything but its arguments.
  */
 export function preloadAppearance(schemes: readonly string[], loadedSchemes: readonly string[]): void {
   const root = document.documentElement;
