@@ -161,13 +161,9 @@ const StepMark = ({ step, number }: { step: UpdateStep; number: number }) => (
       STEP_MARK_CLASSES[step.state],
     )}
   >
-    {step.state === "done" ? (
-      <Check aria-label="Done" role="img" />
-    ) : step.state === "problem" ? (
-      <TriangleAlert aria-label="Needs attention" role="img" />
-    ) : (
-      number
-    )}
+    {step.state === "done" && <Check aria-label="Done" role="img" />}
+    {step.state === "problem" && <TriangleAlert aria-label="Needs attention" role="img" />}
+    {(step.state === "current" || step.state === "next") && number}
   </span>
 );
 

@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import { PLANES } from "#core/api/plane.ts";
+import { type DataPlane, PLANES } from "#core/api/plane.ts";
 import { notificationPrefsQuery } from "#core/api/queries.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -11,13 +11,19 @@ import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
 
+interface Inbox {
+  plane: DataPlane;
+  items: Notification[];
+}
+
 /** Fetches the Amazon and Keepa notifications. If one of the two can't be loaded, returns only the other. */
-async function fetchInboxes() {
-  const results = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
-  return PLANES.flatMap((plane, i) => {
-    const result = results[i]!;
-    return result.status === "fulfilled" ? [{ plane, items: result.value.items }] : [];
+async function fetchInboxes(): Promise<Inbox[]> {
+  const requests = PLANES.map(async (plane) => {
+    const { items } = await endpoints.notifications(20, {}, plane);
+    return { plane, items };
   });
+  const results = await Promise.allSettled(requests);
+  return results.filter((result) => result.status === "fulfilled").map(({ value }) => value);
 }
 
 const createNotifierState = (context: string | null) => ({
@@ -28,7 +34,6 @@ const createNotifierState = (context: string | null) => ({
 });
 
 type NotifierState = ReturnType<typeof createNotifierState>;
-type Inbox = Awaited<ReturnType<typeof fetchInboxes>>[number];
 
 /** Returns the notifications that may be new, newest first. Marks those in an inbox's first response as handled. */
 function findNewNotifications(inboxes: Inbox[], { handledIds, loadedPlanes }: NotifierState): Notification[] {

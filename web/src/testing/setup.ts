@@ -64,12 +64,16 @@ vi.mock("#core/page/store.ts", async (original) => {
 function findUnevenRows() {
   const countColumns = ({ cells }: HTMLTableRowElement) =>
     [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
-  return [...document.querySelectorAll("table")].flatMap(({ rows: [head, ...rows] }) => {
+  const unevenRows: string[] = [];
+  for (const table of document.querySelectorAll("table")) {
+    const [head, ...rows] = table.rows;
     const unevenRow = rows.find((row) => row.cells.length > 0 && countColumns(row) !== countColumns(head!));
-    return unevenRow
-      ? `${countColumns(unevenRow)} columns in place of ${countColumns(head!)}: ${unevenRow.textContent}`
-      : [];
-  });
+    if (unevenRow)
+      unevenRows.push(
+        `${countColumns(unevenRow)} columns in place of ${countColumns(head!)}: ${unevenRow.textContent}`,
+      );
+  }
+  return unevenRows;
 }
 
 afterEach(() => {

@@ -105,17 +105,12 @@ export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecor
   }
   const eligibility = getLeadEligibility(workspace, lead);
   const analysedLead = storeLead(workspace, { ...lead, pricedAt: null, analysis: { at: now, eligibility } });
-  return {
-    lead: analysedLead,
-    warnings: [
-      ...(getEarnings(getFigureContext(member), analysedLead).price === null
-        ? ["Nobody offers this product today. Enter a sale price to see the profit."]
-        : []),
-      ...(isAmazon && eligibility === "unknown"
-        ? ["Amazon didn't say whether you can sell this product."]
-        : []),
-    ],
-  };
+  const warnings: string[] = [];
+  if (getEarnings(getFigureContext(member), analysedLead).price === null)
+    warnings.push("Nobody offers this product today. Enter a sale price to see the profit.");
+  if (isAmazon && eligibility === "unknown")
+    warnings.push("Amazon didn't say whether you can sell this product.");
+  return { lead: analysedLead, warnings };
 }
 
 /** Adds a lead to the plane of its `source`. If the product is already a lead there, that lead stays unchanged. */

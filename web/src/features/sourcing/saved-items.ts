@@ -41,7 +41,9 @@ export function saveButtonText(
 ): string {
   const [match] = matches;
   if (!match) return label;
-  return `Saved · ${matches.length > 1 ? `${matches.length} folders` : folderNameOf(match.workspace_id, folders)}`;
+  return matches.length > 1
+    ? `Saved · ${matches.length} folders`
+    : `Saved · ${folderNameOf(match.workspace_id, folders)}`;
 }
 
 export function savedFolderLink(folder: string | null | undefined, plane: DataPlane = "amazon"): string {

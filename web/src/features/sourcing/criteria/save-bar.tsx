@@ -15,6 +15,9 @@ export const SaveStateDot = ({ unsaved }: { unsaved: boolean }) => (
 export function SaveBar({ form }: { form: CriteriaForm }) {
   const { isDirty, saving } = form;
   const hasUnsavedChanges = isDirty || saving;
+  let status = "All changes saved.";
+  if (saving) status = "Saving…";
+  else if (isDirty) status = "You have unsaved changes.";
   return (
     <div
       ref={hasUnsavedChanges ? footBarRef : undefined}
@@ -25,7 +28,7 @@ export function SaveBar({ form }: { form: CriteriaForm }) {
     >
       <p aria-live="polite" className={`flex-1 text-copy ${hasUnsavedChanges ? "text-ink" : "text-ink-3"}`}>
         <SaveStateDot unsaved={isDirty} />
-        {saving ? "Saving…" : isDirty ? "You have unsaved changes." : "All changes saved."}
+        {status}
       </p>
       {hasUnsavedChanges && (
         <>

@@ -50,8 +50,10 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
     onSuccess: onReset,
   });
   const actions = { switch: () => onScopeChange(otherScope), reset: () => reset.run() };
-  const runOrConfirm = (action: keyof typeof actions) =>
-    isDirty ? setActionToConfirm(action) : actions[action]();
+  function runOrConfirm(action: keyof typeof actions) {
+    if (isDirty) setActionToConfirm(action);
+    else actions[action]();
+  }
   const getDialogProps = (action: keyof typeof actions) => ({
     open: actionToConfirm === action,
     onCancel: () => setActionToConfirm(null),

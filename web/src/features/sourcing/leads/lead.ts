@@ -10,7 +10,7 @@ export const getLeadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
 
 /** Returns the ids of the Amazon leads among these keys. */
 export const getAmazonLeadIds = (keys: Iterable<string>) =>
-  [...keys].flatMap((key) => (key.startsWith("amazon:") ? key.slice("amazon:".length) : []));
+  [...keys].filter((key) => key.startsWith("amazon:")).map((key) => key.slice("amazon:".length));
 
 export const getLeadName = ({ title, asin }: Lead) => title || asin;
 

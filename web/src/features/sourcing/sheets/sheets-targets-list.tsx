@@ -17,25 +17,32 @@ import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 export function SheetsTargetsList() {
   const { data: targets = [], isPending, error, refetch } = useSheetsTargets();
   const removal = useRemoveSheetsTarget();
+
+  function renderTargets() {
+    if (targets.length > 0)
+      return (
+        <ul className="grid grid-cols-1 gap-3">
+          {targets.map((target) => (
+            <SheetsTargetRow key={target.id} target={target} removal={removal} />
+          ))}
+        </ul>
+      );
+    if (error && isOutage(error))
+      return <ErrorState dataName="your sheets" error={error} onRetry={refetch} />;
+    return (
+      <p role="status" className="text-copy text-ink-2">
+        {isPending ? "Loading…" : "No sheets configured yet."}
+      </p>
+    );
+  }
+
   return (
     <div className="grid grid-cols-1 gap-3">
       <p className="text-ink-3 text-label">
         Sheets you can send leads to from Leads and the Chrome extension. Removing one here leaves the
         spreadsheet in your Google Drive.
       </p>
-      {targets.length > 0 ? (
-        <ul className="grid grid-cols-1 gap-3">
-          {targets.map((target) => (
-            <SheetsTargetRow key={target.id} target={target} removal={removal} />
-          ))}
-        </ul>
-      ) : error && isOutage(error) ? (
-        <ErrorState dataName="your sheets" error={error} onRetry={refetch} />
-      ) : (
-        <p role="status" className="text-copy text-ink-2">
-          {isPending ? "Loading…" : "No sheets configured yet."}
-        </p>
-      )}
+      {renderTargets()}
       <NewSheetsTarget className="justify-self-start" />
     </div>
   );

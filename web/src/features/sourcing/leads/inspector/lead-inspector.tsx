@@ -38,7 +38,9 @@ interface LeadInspectorProps {
 /** The details of a lead, next to the list. Render it with a separate `key` for each lead. */
 export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
   const editor = useLeadAutosave(lead, onClose);
-  const closeUnlessEdited = useEffectEvent(() => !editor.hasEdits() && onClose());
+  const closeUnlessEdited = useEffectEvent(() => {
+    if (!editor.hasEdits()) onClose();
+  });
   useEffect(() => {
     if (isDeleted) closeUnlessEdited();
   }, [isDeleted]);

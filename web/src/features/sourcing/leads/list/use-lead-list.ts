@@ -49,7 +49,8 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
   if (loadedPage && loadedPage !== lastPage?.page) setLastPage({ source, page: loadedPage });
   const error =
     queries.find((planeQuery) => planeQuery.data === undefined && planeQuery.error)?.error ?? null;
-  const shownPage = loadedPage ?? (!error && lastPage?.source === source ? lastPage.page : undefined);
+  const previousPage = lastPage?.source === source ? lastPage.page : undefined;
+  const shownPage = loadedPage ?? (error ? undefined : previousPage);
 
   return {
     ...planeChoice,
