@@ -115,7 +115,7 @@ async function measureInventory(size: "small" | "large") {
     await sleep(SETTLING_MS);
   });
   await close();
-  return { count: rows.length, search: searchPause, check: sentBytes };
+  return { count: rows.length, searchPause, sentBytes };
 }
 
 /**
@@ -141,19 +141,20 @@ async function measureAdditions() {
       requestTimes.push(performance.now() - startedAt);
     }
     await page.reload();
-    const folders = await measurePause(page, {
+    const openingPause = await measurePause(page, {
       selector: 'a[href="/saved"]',
       undo: 'a[href="/calculator"]',
       ms: 800,
     });
-    results.push({ count, day: Math.min(...requestTimes), folders });
+    results.push({ count, requestTime: Math.min(...requestTimes), openingPause });
   }
   await close();
   return results;
 }
 
 export async function measure(): Promise<Measurement[]> {
-  const [few, many] = [await measureInventory("small"), await measureInventory("large")];
+  const few = await measureInventory("small");
+  const many = await measureInventory("large");
   const [fewAdditions, manyAdditions] = await measureAdditions();
   const toMeasurement = (
     label: string,
@@ -168,24 +169,29 @@ export async function measure(): Promise<Measurement[]> {
   ];
   const skus = `${many.count.toLocaleString("en-US")} SKUs`;
   return [
-    toMeasurement(`Pause during a search in ${skus}, slow processor`, few.search, many.search, few.count),
+    toMeasurement(
+      `Pause during a search in ${skus}, slow processor`,
+      few.searchPause,
+      many.searchPause,
+      few.count,
+    ),
     toMeasurement(
       `Checking whether Amazon's report is ready, ${skus}`,
-      few.check,
-      many.check,
+      few.sentBytes,
+      many.sentBytes,
       few.count,
       "bytes",
     ),
     toMeasurement(
       `First request of the day with ${manyAdditions!.count} low-price alerts`,
-      fewAdditions!.day,
-      manyAdditions!.day,
+      fewAdditions!.requestTime,
+      manyAdditions!.requestTime,
       fewAdditions!.count,
     ),
     toMeasurement(
       `Pause when opening Saved Research with ${manyAdditions!.count} folders`,
-      fewAdditions!.folders,
-      manyAdditions!.folders,
+      fewAdditions!.openingPause,
+      manyAdditions!.openingPause,
       fewAdditions!.count,
     ),
   ];

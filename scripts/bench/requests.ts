@@ -75,7 +75,7 @@ const measureTransfers = (page: Page, apiUrl: string) =>
       const times = { up: [] as number[], down: [] as number[] };
       const data = new Uint8Array(up).fill(120);
       for (let i = 0; i < rounds; i++) {
-        let started = performance.now();
+        let startedAt = performance.now();
         const part = { kind: "file", name: "file", filename: "a.csv", type: "text/csv", data } as const;
         // The service refuses this request, but only after receiving all of it.
         await zanquill.api.request({
@@ -84,15 +84,15 @@ const measureTransfers = (page: Page, apiUrl: string) =>
           headers: {},
           body: { kind: "form", parts: [part] },
         });
-        times.up.push(performance.now() - started);
-        started = performance.now();
+        times.up.push(performance.now() - startedAt);
+        startedAt = performance.now();
         const { body } = await zanquill.api.request({
           method: "GET",
           url: `${api}/bench/large`,
           headers: {},
         });
         if (body.length !== down) throw new Error(`Received ${body.length} bytes`);
-        times.down.push(performance.now() - started);
+        times.down.push(performance.now() - startedAt);
       }
       clearInterval(pauseTimer);
       return { ...times, longest };

@@ -62,25 +62,28 @@ export async function proxyApiRequest(
 ): Promise<ApiProxyResponse> {
   const request = readPayload(ApiRequestSchema, payload);
   const { generation } = auth;
+  const isSameSession = () => auth.generation === generation;
   const timeoutSignal = AbortSignal.timeout(timeoutMs);
   const abortSignal = signal ? AbortSignal.any([signal, timeoutSignal]) : timeoutSignal;
 
   const url = checkApiUrl(request.url, apiBaseUrl);
-  const headers = Object.entries(request.headers).filter(([name]) => {
+  const isForm = request.body?.kind === "form";
+  const allowedHeaders = Object.entries(request.headers).filter(([name]) => {
     const key = name.toLowerCase();
     // Drop the content type of a form. `fetch` sets its own, which includes the boundary.
-    return (
-      REQUEST_HEADER_ALLOWLIST.includes(key) && !(key === "content-type" && request.body?.kind === "form")
-    );
+    if (isForm && key === "content-type") return false;
+    return REQUEST_HEADER_ALLOWLIST.includes(key);
   });
 
   const send = async () => {
     const token = await auth.accessToken();
-    if (auth.generation !== generation) throw new SessionChanged();
+    if (!isSameSession()) throw new SessionChanged();
     abortSignal.throwIfAborted();
+    const headers = Object.fromEntries(allowedHeaders);
+    if (token) headers.Authorization = `Bearer ${token}`;
     return apiFetch(url, {
       method: request.method,
-      headers: Object.fromEntries(token ? [...headers, ["Authorization", `Bearer ${token}`]] : headers),
+      headers,
       body: request.body && buildBody(request.body),
       redirect: "error",
       signal: abortSignal,
@@ -89,17 +92,12 @@ export async function proxyApiRequest(
 
   const sendWithRefresh = async (): Promise<ApiProxyResponse> => {
     let response = await send();
-    if (
-      response.status === 401 &&
-      auth.generation === generation &&
-      (await auth.refresh()) &&
-      auth.generation === generation
-    ) {
+    if (response.status === 401 && isSameSession() && (await auth.refresh()) && isSameSession()) {
       response.body?.cancel().catch(() => {});
       response = await send();
     }
     const body = await readCapped(response);
-    if (response.status === 401 && auth.generation === generation) {
+    if (response.status === 401 && isSameSession()) {
       await auth.handleUnauthorized(getErrorDetail(body), generation);
     }
     return {

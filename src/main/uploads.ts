@@ -65,8 +65,8 @@ export async function stageUpload(
     response.body?.cancel().catch(() => {});
     return { upload_key: presignedPost.upload_key };
   }
-  const errorCode =
-    /<Code>([^<]{1,64})<\/Code>/.exec(await response.text().catch(() => ""))?.[1] ?? "unknown";
+  const errorText = await response.text().catch(() => "");
+  const errorCode = /<Code>([^<]{1,64})<\/Code>/.exec(errorText)?.[1] ?? "unknown";
   throw new UploadRejected(`The upload failed (HTTP ${response.status} ${errorCode}). Try again.`);
 }
 

@@ -40,7 +40,9 @@ const NO_RESPONSE_MESSAGE =
  */
 export async function passToRunningInstance(folder: string, argv: readonly string[]): Promise<boolean> {
   let response = "";
-  const timer = setTimeout(() => response || console.log(NO_RESPONSE_MESSAGE), NOTICE_DELAY_MS);
+  const timer = setTimeout(() => {
+    if (!response) console.log(NO_RESPONSE_MESSAGE);
+  }, NOTICE_DELAY_MS);
   try {
     const connection = withSocketAddress(folder, (address) => createConnection(address));
     // Mark the end with a line break, because Windows can't close only one side of a pipe.

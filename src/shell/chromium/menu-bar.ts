@@ -69,7 +69,9 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
   dialog.append(...allMenus.map(({ title, list }) => createElement("presentation", "menu", title, list)));
   root.append(dialog);
   // Check `open`, because this event fires late, when the menu may already be open again.
-  dialog.addEventListener("close", () => dialog.open || host.remove());
+  dialog.addEventListener("close", () => {
+    if (!dialog.open) host.remove();
+  });
 
   /** The menu that is open. */
   let openedMenu: Menu | undefined;

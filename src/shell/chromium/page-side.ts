@@ -173,12 +173,12 @@ export function setUpIsolatedWorld(setup: IsolatedSetup) {
       digit ?? (event.key.length === 1 ? event.key.toUpperCase() : event.key),
     ];
     const shortcut = combination.filter(Boolean).join("+");
-    const ownItems = setup.menu
+    const menuItem = setup.menu
       .flatMap(({ items }) => items)
-      .filter((item) => item && !item.isBrowserShortcut);
-    const actionIndex = ownItems.find((item) => item?.shortcut === shortcut)?.actionIndex;
-    if (actionIndex != null || setup.disabledShortcuts.includes(shortcut)) event.preventDefault();
-    if (actionIndex != null) sendMessage({ chosen: actionIndex });
+      .find((item) => item?.shortcut === shortcut && !item.isBrowserShortcut);
+    const actionIndex = menuItem?.actionIndex ?? null;
+    if (actionIndex !== null || setup.disabledShortcuts.includes(shortcut)) event.preventDefault();
+    if (actionIndex !== null) sendMessage({ chosen: actionIndex });
   });
 
   if (!setup.window) return;

@@ -108,6 +108,9 @@ const unsupportedRegistry: SchemeRegistry = {
   remove: () => false,
 };
 
-export const schemeRegistry: SchemeRegistry =
-  { linux: linuxRegistry, win32: windowsRegistry }[process.platform as "linux" | "win32"] ??
-  unsupportedRegistry;
+const REGISTRIES: Partial<Record<NodeJS.Platform, SchemeRegistry>> = {
+  linux: linuxRegistry,
+  win32: windowsRegistry,
+};
+
+export const schemeRegistry = REGISTRIES[process.platform] ?? unsupportedRegistry;

@@ -219,13 +219,12 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     // By the time the browser responds, it has attached all pages that it lets the shell control.
     await devtools.send("Browser.getVersion");
     if (this.contents.connection) return;
-    await devtools
-      .send("Target.attachToTarget", { targetId: target.targetId, flatten: true })
-      .catch(
-        () =>
-          this.contents.connection ??
-          this.#closeWithError(describeBlockedTools(this.#setup.browser.executable)),
-      );
+    try {
+      await devtools.send("Target.attachToTarget", { targetId: target.targetId, flatten: true });
+    } catch {
+      if (this.contents.connection) return;
+      this.#closeWithError(describeBlockedTools(this.#setup.browser.executable));
+    }
   }
 
   /**
