@@ -1,7 +1,7 @@
 import type { AmazonOrder, BusinessSeriesPoint, ProfitAndLoss } from "#core/api/records/business.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import type { Account } from "#service/shop/account.ts";
-import { FIRST_DAY, formatDay } from "#service/shop/days.ts";
+import { type Day, FIRST_DAY, formatDay } from "#service/shop/days.ts";
 import { centsToAmount } from "#service/shop/money.ts";
 import type { Order } from "#service/shop/orders.ts";
 import { formatDate } from "#shared/format.ts";
@@ -80,24 +80,29 @@ export const getSeries = (account: Account, span: Span, step: ChartStep): Busine
     units: figures.units,
   }));
 
+function getOrderStatus({ day, cancelled }: Order, today: Day): string {
+  if (cancelled) return "Canceled";
+  return day === today ? "Pending" : "Shipped";
+}
+
 /** Returns the latest orders, newest first. */
 export function getLatestOrders(account: Account, syncedAt: string | null, limit: number): AmazonOrder[] {
   const orders: Order[] = syncedAt ? account.getPendingOrders(Date.parse(syncedAt)) : [];
   for (let to = account.today; to >= FIRST_DAY && orders.length < limit; to -= 7) {
     orders.push(...account.getOrders(to - 6, to));
   }
-  return orders.slice(0, limit).map(({ id, day, at, channel, items, total, cancelled }) => ({
-    amazon_order_id: id,
-    purchase_date: toIsoString(at),
-    status: cancelled ? "Canceled" : day === account.today ? "Pending" : "Shipped",
-    fulfillment_channel: channel,
-    items: items.map(({ sku, units }, i) => ({
-      order_item_id: `${id}-${i + 1}`,
+  return orders.slice(0, limit).map((order) => ({
+    amazon_order_id: order.id,
+    purchase_date: toIsoString(order.at),
+    status: getOrderStatus(order, account.today),
+    fulfillment_channel: order.channel,
+    items: order.items.map(({ sku, units }, i) => ({
+      order_item_id: `${order.id}-${i + 1}`,
       quantity: units,
       asin: sku.asin,
       seller_sku: sku.name,
     })),
-    order_total: cancelled ? null : total / 100,
-    currency: items[0]?.sku.marketplace.currency ?? null,
+    order_total: order.cancelled ? null : order.total / 100,
+    currency: order.items[0]?.sku.marketplace.currency ?? null,
   }));
 }

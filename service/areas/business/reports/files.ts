@@ -1,5 +1,5 @@
 import type { CsvValue } from "#core/api/csv.ts";
-import type { Report, ReportSection } from "#core/api/records/business.ts";
+import type { Report, ReportCell, ReportSection } from "#core/api/records/business.ts";
 import {
   describeTruncation,
   NUMERIC_REPORT_CELL_TYPES,
@@ -57,33 +57,35 @@ const CELL_FORMATS: Partial<Record<string, string>> = {
 };
 
 /** Formats amounts in their currency, and dates in this computer's time zone, just as the page does. */
+function toSheetCell(cell: ReportCell, type: string, currency?: string): SheetCell {
+  if (cell === null || cell === "") return null;
+  if (type === "usd") return { value: Number(cell), format: `[$${getCurrencySymbol(currency)}]#,##0.00` };
+  if (type === "date" || type === "datetime") {
+    const date = new Date(toLocalTimeAsUtc(toLocalMidnight(String(cell))));
+    return { value: date, format: CELL_FORMATS[type] };
+  }
+  if (NUMERIC_REPORT_CELL_TYPES.includes(type)) return { value: Number(cell), format: CELL_FORMATS[type] };
+  return cell;
+}
+
 const toSheetRows = (section: ReportSection): SheetCell[][] =>
   section.rows!.map((cells, row) =>
-    cells.map((cell, column) => {
-      const type = reportCellType(section, row, column);
-      if (cell === null || cell === "") return null;
-      if (type === "usd")
-        return { value: Number(cell), format: `[$${getCurrencySymbol(section.currency)}]#,##0.00` };
-      if (type === "date" || type === "datetime")
-        return {
-          value: new Date(toLocalTimeAsUtc(toLocalMidnight(String(cell)))),
-          format: CELL_FORMATS[type],
-        };
-      return NUMERIC_REPORT_CELL_TYPES.includes(type)
-        ? { value: Number(cell), format: CELL_FORMATS[type] }
-        : cell;
-    }),
+    cells.map((cell, column) => toSheetCell(cell, reportCellType(section, row, column), section.currency)),
   );
 
 /** Creates a sheet for each table, and one for all the notes. */
-export const createReportWorkbook = (name: string, report: Report) =>
-  createXlsxResponse(name, [
-    ...report.sections.flatMap((section) =>
-      section.columns ? { name: section.title, header: section.columns, rows: toSheetRows(section) } : [],
-    ),
+export function createReportWorkbook(name: string, report: Report): Promise<Response> {
+  const tables = report.sections.filter(({ columns }) => columns);
+  return createXlsxResponse(name, [
+    ...tables.map((section) => ({
+      name: section.title,
+      header: section.columns!,
+      rows: toSheetRows(section),
+    })),
     {
       name: "About",
       header: [report.title],
       rows: [...getAboutLines(report), ...report.sections.flatMap(getSectionRemarks)],
     },
   ]);
+}

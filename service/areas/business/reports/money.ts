@@ -144,6 +144,10 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
     );
   const dailyFigures = getFiguresByStep(account, postedSpan, "day");
   const soldProducts = getFiguresBySku(account, span).filter(({ figures }) => figures.units > 0);
+  const missingCostNotes: string[] = [];
+  if (total.unitsWithoutCost > 0) missingCostNotes.push(describeMissingCosts(total));
+  if (previousFigures.unitsWithoutCost > 0)
+    missingCostNotes.push(`Previous period: ${describeMissingCosts(previousFigures)}`);
   return {
     title: "Seller performance",
     postedSpan,
@@ -151,12 +155,7 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
     sections: [
       {
         ...createMeasureSection("Profit and loss", STATEMENT_MEASURES),
-        notes: [
-          ...(total.unitsWithoutCost > 0 ? [describeMissingCosts(total)] : []),
-          ...(previousFigures.unitsWithoutCost > 0
-            ? [`Previous period: ${describeMissingCosts(previousFigures)}`]
-            : []),
-        ],
+        notes: missingCostNotes,
       },
       createMeasureSection("Amazon fees", FEE_MEASURES),
       createMeasureSection("Orders", ORDER_MEASURES),
