@@ -10,6 +10,7 @@ import { getMean } from "#shared/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { getEarnings, getFigureContext, getLeadEligibility, getScore, toLeadResponse } from "./figures.ts";
 import { getLeads, hasTag } from "./leads.ts";
+import type { LeadRecord } from "./record.ts";
 
 const filterQuery = z.object({
   status: repeatable(z.enum(LEAD_STATUSES)),
@@ -23,18 +24,21 @@ function findMatchingLeads(member: Context) {
   const { workspace, plane, parseQuery } = member;
   const context = getFigureContext(member);
   const { status, q, tag, min_roi, eligibility } = parseQuery(filterQuery);
+  function matchesFilters(lead: LeadRecord): boolean {
+    if (tag && !hasTag(lead, tag)) return false;
+    if (min_roi !== undefined) {
+      const { roi } = getEarnings(context, lead);
+      if (roi === null || roi < min_roi) return false;
+    }
+    return !eligibility || getLeadEligibility(workspace, lead) === eligibility;
+  }
   const leadsInAnyStage = searchItems(getLeads(workspace, plane), q, (it) => [
     it.title,
     it.asin,
     it.brand,
     it.supplier_name,
     it.supplier_sku,
-  ]).filter(
-    (lead) =>
-      (!tag || hasTag(lead, tag)) &&
-      (min_roi === undefined || (getEarnings(context, lead).roi ?? -Infinity) >= min_roi) &&
-      (!eligibility || getLeadEligibility(workspace, lead) === eligibility),
-  );
+  ]).filter(matchesFilters);
   return {
     leadsInAnyStage,
     leads: leadsInAnyStage.filter((lead) => status.length === 0 || status.includes(lead.status)),
