@@ -51,46 +51,37 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
     cell: (row) => row.primary_subcategory ?? <MutedText>Unclassified</MutedText>,
   },
   hideInNarrowTable(
-    createFigureColumn(
-      ["Known ASINs", "With a price"],
-      (row) => formatCountOrUnknown(row.products),
-      undefined,
-      (row) => formatCountOrUnknown(row.priced_products),
-    ),
+    createFigureColumn(["Known ASINs", "With a price"], (row) => formatCountOrUnknown(row.products), {
+      getSecondLine: (row) => formatCountOrUnknown(row.priced_products),
+    }),
   ),
-  createFigureColumn(
-    ["Avg price", "Range"],
-    (row) => formatMoneyOrUnknown(row.avg_price),
-    "No observed price",
-    (row) => formatPriceRange(row) ?? "No range",
-  ),
-  createFigureColumn(
-    ["Avg offers", "FBA share"],
-    (row) => formatNumberOrUnknown(row.avg_offers),
-    "No offers checked",
-    (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`,
-  ),
+  createFigureColumn(["Avg price", "Range"], (row) => formatMoneyOrUnknown(row.avg_price), {
+    unknownReason: "No observed price",
+    getSecondLine: (row) => formatPriceRange(row) ?? "No range",
+  }),
+  createFigureColumn(["Avg offers", "FBA share"], (row) => formatNumberOrUnknown(row.avg_offers), {
+    unknownReason: "No offers checked",
+    getSecondLine: (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`,
+  }),
   createFigureColumn(
     ["Amazon on listing", "Share of products"],
     (row) => formatPercentOrUnknown(row.amazon_pct),
-    "No offers checked",
+    { unknownReason: "No offers checked" },
   ),
-  createFigureColumn(
-    ["Median sales rank", "Category BSR"],
-    (row) => formatRankOrUnknown(row.median_bsr),
-    "No sales rank observed",
-  ),
+  createFigureColumn(["Median sales rank", "Category BSR"], (row) => formatRankOrUnknown(row.median_bsr), {
+    unknownReason: "No sales rank observed",
+  }),
   hideInNarrowTable(
     createFigureColumn(
       ["Price variation", "Median, 90 days"],
       (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
-      "Needs 3+ observed prices",
+      { unknownReason: "Needs 3+ observed prices" },
     ),
   ),
   createFigureColumn(
     ["Your eligibility", "Eligible share"],
     (row) => formatPercentOrUnknown(row.eligible_pct),
-    "Eligibility not checked",
+    { unknownReason: "Eligibility not checked" },
   ),
   {
     ...createHeading("Last observed"),

@@ -58,11 +58,9 @@ function createColumns(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
       cell: ({ brand }) => <BrandName name={brand} href={brandLink(brand, source)} />,
     },
     ...includeIfKeepa(
-      createFigureColumn(
-        ["Products", "Keepa tracks"],
-        (hit) => formatCountOrUnknown(hit.asin_total),
-        UNKNOWN_TOTAL_REASON,
-      ),
+      createFigureColumn(["Products", "Keepa tracks"], (hit) => formatCountOrUnknown(hit.asin_total), {
+        unknownReason: UNKNOWN_TOTAL_REASON,
+      }),
     ),
     createFigureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
     { ...createHeading("Sample products"), cell: (hit) => <SampleProducts hit={hit} source={source} /> },

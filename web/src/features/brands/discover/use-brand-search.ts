@@ -40,7 +40,12 @@ function useKeepaSearch() {
     },
     (response, { search }) => setResult({ search, response }),
   );
-  return { ...request, result };
+  return {
+    ...request,
+    result,
+    query: result?.search.query,
+    hits: result ? getKeepaHits(result.response) : [],
+  };
 }
 
 function useCatalogSearch() {
@@ -69,7 +74,13 @@ function useCatalogSearch() {
     latestRequest.current = { query, page_token };
     request.run(latestRequest.current);
   }
-  return { run, result, pending: request.pendingInputs.some(isLatest) };
+  return {
+    run,
+    result,
+    query: result?.query,
+    hits: result?.rows ?? [],
+    pending: request.pendingInputs.some(isLatest),
+  };
 }
 
 export type BrandSearchState = ReturnType<typeof useBrandSearch>;
@@ -88,9 +99,8 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   const keepaSearch = useKeepaSearch();
   const catalogSearch = useCatalogSearch();
 
-  const keepaResult = isKeepa ? keepaSearch.result?.response : undefined;
-  const catalogResult = isKeepa ? undefined : catalogSearch.result?.response;
-  const resultsScroll = useScrollToResults<HTMLDivElement>(keepaResult ?? catalogResult);
+  const currentSearch = isKeepa ? keepaSearch : catalogSearch;
+  const resultsScroll = useScrollToResults<HTMLDivElement>(currentSearch.result?.response);
 
   function runSearch(search: LastBrandSearch, page = 0): void {
     setLastSearch(search);
@@ -98,17 +108,22 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     else catalogSearch.run(search.query, null);
   }
 
+  function startSearch(search: LastBrandSearch): void {
+    resultsScroll.expectResults({ isUserStarted: true });
+    runSearch(search);
+  }
+
   function submitBrandSearch(text: string): void {
-    const { mode, category } = form;
     if (!available[source]) return;
-    function startSearch(search: Parameters<typeof runSearch>[0]): void {
-      resultsScroll.expectResults({ isUserStarted: true });
-      runSearch(search);
+    if (form.mode === "category") {
+      const { category } = form;
+      if (category) startSearch({ source, query: categoryName(category), category });
+      else toast.error("Choose a category first");
+      return;
     }
-    if (mode === "category" && category) startSearch({ source, query: categoryName(category), category });
-    else if (mode === "category") toast.error("Choose a category first");
-    else if (text.trim().length < 2) toast.error("Enter at least two characters");
-    else startSearch({ source, query: text.trim(), category: null });
+    const query = text.trim();
+    if (query.length < 2) toast.error("Enter at least two characters");
+    else startSearch({ source, query, category: null });
   }
 
   return {
@@ -120,15 +135,12 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
       setFormState((current) => ({ ...current, form: { ...current.form, ...changes } })),
     submit: submitBrandSearch,
     lastSearch,
-    isSearching: isKeepa ? keepaSearch.pending : catalogSearch.pending,
+    isSearching: currentSearch.pending,
     /** The search that the rows belong to, or undefined before the first response. */
-    shownQuery: isKeepa ? keepaSearch.result?.search.query : catalogSearch.result?.query,
-    hits:
-      (isKeepa
-        ? keepaSearch.result && getKeepaHits(keepaSearch.result.response)
-        : catalogSearch.result?.rows) ?? [],
-    keepaResult,
-    catalogResult,
+    shownQuery: currentSearch.query,
+    hits: currentSearch.hits,
+    keepaResult: isKeepa ? keepaSearch.result?.response : undefined,
+    catalogResult: isKeepa ? undefined : catalogSearch.result?.response,
     /** The ref for the element around the results. */
     resultsRef: resultsScroll.resultsRef,
     goToPage: (page: number) => keepaSearch.result && runSearch(keepaSearch.result.search, page),

@@ -54,28 +54,32 @@ const createColumns = (
       <EligibilityCell ref={eligibilityCells.observe(asin)} cell={eligibilityCells.cell(asin)} />
     ),
   },
-  buy_box: createFigureColumn(
-    ["Buy Box", "now"],
-    (row) => formatDollarsOrUnknown(row.buy_box),
-    "No current Buy Box",
-  ),
-  bsr: createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
-  offers: createFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
+  buy_box: createFigureColumn(["Buy Box", "now"], (row) => formatDollarsOrUnknown(row.buy_box), {
+    unknownReason: "No current Buy Box",
+  }),
+  bsr: createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), {
+    unknownReason: "No sales rank",
+  }),
+  offers: createFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), {
+    unknownReason: "No offer count",
+  }),
   rating: hideInNarrowTable(
-    createFigureColumn("Rating", (row) => formatDecimalOrUnknown(row.rating), "No rating"),
+    createFigureColumn("Rating", (row) => formatDecimalOrUnknown(row.rating), { unknownReason: "No rating" }),
   ),
   reviews: hideInNarrowTable(
-    createFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+    createFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), {
+      unknownReason: "No review count",
+    }),
   ),
   monthly_sold: createFigureColumn(
     ["Bought past month", "Amazon's figure"],
     (row) => countOrUnknown(row.monthly_sold, "+"),
-    "Amazon shows no figure for this product",
+    { unknownReason: "Amazon shows no figure for this product" },
   ),
   amazon_presence_90d_pct: createFigureColumn(
     ["Amazon", "on listing, 90d"],
     (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct),
-    "No offer history",
+    { unknownReason: "No offer history" },
   ),
   listed_since: hideInNarrowTable(
     createFigureColumn("Listed", (row) => formatListedDate(row.listed_since) ?? UNKNOWN_TEXT),

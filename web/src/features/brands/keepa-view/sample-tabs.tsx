@@ -17,7 +17,7 @@ const SELLER_COLUMNS: DataTableColumn<KeepaBrandProfile["sellers"][number]>[] = 
   createFigureColumn(
     ["Buy Box products", "whole brand (Keepa)"],
     (row) => formatCountOrUnknown(row.buy_box_products_brand),
-    "Not in Keepa's top five for the brand",
+    { unknownReason: "Not in Keepa's top five for the brand" },
   ),
   createFigureColumn(["Buy Box products", "in sample"], (row) =>
     formatCountOrUnknown(row.buy_box_products_sample),

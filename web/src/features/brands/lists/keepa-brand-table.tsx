@@ -45,21 +45,21 @@ const COLUMNS: DataTableColumn<Row>[] = [
     numeric: true,
     cell: ({ score }) => <OpportunityScoreBadge score={score} />,
   },
-  createFigureColumn(
-    ["Products", "Keepa tracks"],
-    FIGURE_FORMATTERS["Products Keepa tracks"],
-    getUnknownReason,
-  ),
-  createFigureColumn(["Avg Buy Box", "all products"], FIGURE_FORMATTERS["Avg Buy Box"], getUnknownReason),
-  createFigureColumn(["Rating", "average"], FIGURE_FORMATTERS.Rating, getUnknownReason),
-  createFigureColumn("Sellers", FIGURE_FORMATTERS.Sellers, getUnknownReason),
-  createFigureColumn(
-    ["Amazon sells", "share of products"],
-    FIGURE_FORMATTERS["Amazon sells"],
-    getUnknownReason,
-  ),
+  createFigureColumn(["Products", "Keepa tracks"], FIGURE_FORMATTERS["Products Keepa tracks"], {
+    unknownReason: getUnknownReason,
+  }),
+  createFigureColumn(["Avg Buy Box", "all products"], FIGURE_FORMATTERS["Avg Buy Box"], {
+    unknownReason: getUnknownReason,
+  }),
+  createFigureColumn(["Rating", "average"], FIGURE_FORMATTERS.Rating, { unknownReason: getUnknownReason }),
+  createFigureColumn("Sellers", FIGURE_FORMATTERS.Sellers, { unknownReason: getUnknownReason }),
+  createFigureColumn(["Amazon sells", "share of products"], FIGURE_FORMATTERS["Amazon sells"], {
+    unknownReason: getUnknownReason,
+  }),
   {
-    ...createFigureColumn("Main category", FIGURE_FORMATTERS["Main category"], getUnknownReason),
+    ...createFigureColumn("Main category", FIGURE_FORMATTERS["Main category"], {
+      unknownReason: getUnknownReason,
+    }),
     numeric: false,
     className: "w-1/7 min-w-24 max-w-0",
     priority: "medium",

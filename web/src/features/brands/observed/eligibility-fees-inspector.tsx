@@ -37,6 +37,12 @@ export function EligibilityFeesInspector({
   });
   const isBusy = loading || running;
 
+  function renderResult() {
+    if (isBusy) return <CheckingNotice />;
+    if (runError) return <ErrorState dataName="the analysis" error={runError} />;
+    return data && <AnalysisResult analysis={data} />;
+  }
+
   return (
     <>
       <p className="text-copy text-ink-2">
@@ -54,23 +60,21 @@ export function EligibilityFeesInspector({
           {isBusy ? "Checking…" : "Recheck eligibility & fees"}
         </Button>
       </div>
-      {isBusy ? (
-        <div aria-busy="true" className="grid gap-3">
-          <p className="flex items-center gap-2 text-copy text-ink-3">
-            <Spinner />
-            Checking with Amazon…
-          </p>
-          <LoadingBlock className="h-10 w-40" />
-          <LoadingBlock className="h-10" />
-        </div>
-      ) : runError ? (
-        <ErrorState dataName="the analysis" error={runError} />
-      ) : (
-        data && <AnalysisResult analysis={data} />
-      )}
+      {renderResult()}
     </>
   );
 }
+
+const CheckingNotice = () => (
+  <div aria-busy="true" className="grid gap-3">
+    <p className="flex items-center gap-2 text-copy text-ink-3">
+      <Spinner />
+      Checking with Amazon…
+    </p>
+    <LoadingBlock className="h-10 w-40" />
+    <LoadingBlock className="h-10" />
+  </div>
+);
 
 function AnalysisResult({ analysis }: { analysis: ProductAnalysis }) {
   const { quick_info, profit, settings_used, eligibility } = analysis;

@@ -73,6 +73,13 @@ export function ObservedBrandView({ brand, initialTab, unobservedContent }: Obse
   const [dialogBrand, setDialogBrand] = useState<string | null>(null);
   const isUnobserved = isApiError(error) && error.kind === "not_found";
 
+  function renderFallback() {
+    if (isUnobserved)
+      return unobservedContent || <NotObservedPanel brand={brand} onResearch={setDialogBrand} />;
+    if (error) return <ErrorState dataName="this brand" error={error} onRetry={() => void refetch()} />;
+    return <ViewSkeleton rows={7} />;
+  }
+
   return (
     <div>
       {data && (!error || isOutage(error)) ? (
@@ -83,12 +90,7 @@ export function ObservedBrandView({ brand, initialTab, unobservedContent }: Obse
       ) : (
         <>
           <EntityHeader name={brand} meta={isUnobserved && String(UNOBSERVED_SUBTITLE)} />
-          {!error && <ViewSkeleton rows={7} />}
-          {isUnobserved &&
-            (unobservedContent || <NotObservedPanel brand={brand} onResearch={setDialogBrand} />)}
-          {error && !isUnobserved && (
-            <ErrorState dataName="this brand" error={error} onRetry={() => void refetch()} />
-          )}
+          {renderFallback()}
         </>
       )}
       {/* Rendered outside both views, so that the dialog's summary stays open when the research replaces one view

@@ -29,9 +29,15 @@ const subcategoryBrandLink = (brand: string, { category, subcategory }: Row) =>
   `/subcategories?${new URLSearchParams({ ...(category && { category }), ...(subcategory && { subcategory }), brand })}`;
 
 const DETAIL_COLUMNS: DataTableColumn<Row>[] = [
-  createFigureColumn("Avg offers", (row) => formatNumberOrUnknown(row.avg_offers), "Offers not checked"),
-  createFigureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
-  createFigureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
+  createFigureColumn("Avg offers", (row) => formatNumberOrUnknown(row.avg_offers), {
+    unknownReason: "Offers not checked",
+  }),
+  createFigureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), {
+    unknownReason: "Offers not checked",
+  }),
+  createFigureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), {
+    unknownReason: "No sales rank observed",
+  }),
 ];
 
 const createColumns = (brand: string, isFullTable: boolean): DataTableColumn<Row>[] => [
@@ -45,7 +51,9 @@ const createColumns = (brand: string, isFullTable: boolean): DataTableColumn<Row
     ),
   },
   createFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
-  createFigureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
+  createFigureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), {
+    unknownReason: "No observed price",
+  }),
   ...(isFullTable ? DETAIL_COLUMNS : []),
   OPPORTUNITY_COLUMN,
 ];

@@ -74,14 +74,8 @@ export function ObservedProductsList({
                 selectedAsin={selectedProduct?.asin}
                 onCheck={setSelectedProduct}
               />
-            ) : hasActiveFilters(filters) ? (
-              <EmptyState title="No products match these filters">
-                Clear the filters to see every product.
-              </EmptyState>
             ) : (
-              <EmptyState title="No products observed">
-                Run brand research to observe this brand's listings.
-              </EmptyState>
+              <NoProducts isFiltered={hasActiveFilters(filters)} />
             )}
           </Panel>
         }
@@ -89,3 +83,10 @@ export function ObservedProductsList({
     </>
   );
 }
+
+const NoProducts = ({ isFiltered }: { isFiltered: boolean }) =>
+  isFiltered ? (
+    <EmptyState title="No products match these filters">Clear the filters to see every product.</EmptyState>
+  ) : (
+    <EmptyState title="No products observed">Run brand research to observe this brand's listings.</EmptyState>
+  );

@@ -56,24 +56,24 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
     priority: "medium",
     cell: (row) => row.subcategory ?? <MutedText>Unclassified</MutedText>,
   },
-  createFigureColumn(
-    ["Price", "Featured Offer"],
-    (row) => formatMoneyOrUnknown(row.price),
-    "No Featured Offer price observed",
-  ),
-  createFigureColumn(
-    ["Offers", "FBA / FBM"],
-    (row) => formatCountOrUnknown(row.offers),
-    "Offers not checked",
-    (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`,
-  ),
-  createFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
-  createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
+  createFigureColumn(["Price", "Featured Offer"], (row) => formatMoneyOrUnknown(row.price), {
+    unknownReason: "No Featured Offer price observed",
+  }),
+  createFigureColumn(["Offers", "FBA / FBM"], (row) => formatCountOrUnknown(row.offers), {
+    unknownReason: "Offers not checked",
+    getSecondLine: (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`,
+  }),
+  createFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), {
+    unknownReason: "Offers not checked",
+  }),
+  createFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), {
+    unknownReason: "No sales rank observed",
+  }),
   hideInNarrowTable(
     createFigureColumn(
       ["Price variation", "90 days"],
       (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
-      "Needs 3+ observed prices",
+      { unknownReason: "Needs 3+ observed prices" },
     ),
   ),
   {

@@ -23,30 +23,32 @@ export const getProductName = ({ title, asin }: Pick<ObservedBrandProduct, "titl
 export const hasActiveFilters = (filters: ProductFilters) =>
   JSON.stringify(filters) !== JSON.stringify(NO_PRODUCT_FILTERS);
 
+const matchesChoice = (choice: string, value: string | null) =>
+  choice === ANY_FILTER_VALUE || choice === value;
+
+/** An unknown value is only accepted if there are no limits. */
+function isWithinLimits(rawValue: unknown, minText: string, maxText: string): boolean {
+  const [min, max] = [parseLimit(minText), parseLimit(maxText)];
+  if (min === undefined && max === undefined) return true;
+  const value = toNumberOrNull(rawValue);
+  return value !== null && value >= (min ?? -Infinity) && value <= (max ?? Infinity);
+}
+
+function toAmazonChoice(isAmazonPresent: boolean | null): string | null {
+  if (isAmazonPresent === null) return null;
+  return isAmazonPresent ? "yes" : "no";
+}
+
 export function filterProducts(products: readonly ObservedBrandProduct[], filters: ProductFilters) {
   const searchText = filters.search.trim().toLowerCase();
-  const matchesChoice = (choice: string, value: string | null) =>
-    choice === ANY_FILTER_VALUE || choice === value;
-  const isWithinLimit = (
-    limitText: string,
-    rawValue: unknown,
-    compare: (value: number, limit: number) => boolean,
-  ) => {
-    const [limit, value] = [parseLimit(limitText), toNumberOrNull(rawValue)];
-    return limit === undefined || (value !== null && compare(value, limit));
-  };
   return products.filter(
     ({ asin, title, subcategory, amazon_present, eligibility, price, offers, price_variation_pct }) =>
       [asin, title].some((name) => name?.toLowerCase().includes(searchText)) &&
       matchesChoice(filters.subcategory, subcategory) &&
-      matchesChoice(
-        filters.amazon,
-        typeof amazon_present === "boolean" ? (amazon_present ? "yes" : "no") : null,
-      ) &&
+      matchesChoice(filters.amazon, toAmazonChoice(amazon_present)) &&
       matchesChoice(filters.eligibility, eligibility || "unchecked") &&
-      isWithinLimit(filters.minPrice, price, (value, limit) => value >= limit) &&
-      isWithinLimit(filters.maxPrice, price, (value, limit) => value <= limit) &&
-      isWithinLimit(filters.maxOffers, offers, (value, limit) => value <= limit) &&
+      isWithinLimits(price, filters.minPrice, filters.maxPrice) &&
+      isWithinLimits(offers, "", filters.maxOffers) &&
       (!filters.hasHistory || typeof price_variation_pct === "number"),
   );
 }

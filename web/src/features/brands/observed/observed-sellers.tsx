@@ -31,9 +31,11 @@ const COLUMNS: DataTableColumn<ObservedBrandSeller>[] = [
   createFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
   createFigureColumn("Offers", (row) => formatCountOrUnknown(row.offers)),
   createFigureColumn("FBA / FBM", (row) => `${row.fba_offers} / ${row.fbm_offers}`),
-  createFigureColumn("Price range", (row) => formatPriceRange(row) ?? UNKNOWN_TEXT, "No prices"),
+  createFigureColumn("Price range", (row) => formatPriceRange(row) ?? UNKNOWN_TEXT, {
+    unknownReason: "No prices",
+  }),
   createFigureColumn("Featured Offer", (row) => formatCountOrUnknown(row.featured_offers)),
-  createFigureColumn("Feedback", formatFeedback, "Amazon returned no feedback rating"),
+  createFigureColumn("Feedback", formatFeedback, { unknownReason: "Amazon returned no feedback rating" }),
 ];
 const COMPACT_COLUMNS = COLUMNS.filter(({ id }) => !["FBA / FBM", "Price range", "Feedback"].includes(id));
 

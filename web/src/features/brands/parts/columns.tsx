@@ -23,12 +23,17 @@ export function createHeading(heading: Heading) {
   };
 }
 
-/** Shows a right-aligned figure, or "Unknown" with a reason. `getSecondLine` returns the second line. */
+interface FigureColumnOptions<Row> {
+  /** Explains the text "Unknown". */
+  unknownReason?: string | ((row: Row) => string);
+  getSecondLine?: (row: Row) => ReactNode;
+}
+
+/** Shows a right-aligned figure. */
 export const createFigureColumn = <Row,>(
   heading: Heading,
   getText: (row: Row) => string,
-  unknownReason?: string | ((row: Row) => string),
-  getSecondLine?: (row: Row) => ReactNode,
+  { unknownReason, getSecondLine }: FigureColumnOptions<Row> = {},
 ): DataTableColumn<Row> => ({
   ...createHeading(heading),
   numeric: true,

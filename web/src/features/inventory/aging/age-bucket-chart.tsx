@@ -14,8 +14,40 @@ const BAR_COLORS: Record<AgeBucket, string> = {
 
 const ROW_CLASS = "grid grid-cols-[7rem_minmax(0,1fr)_5rem_7rem] items-center gap-x-4 *:nth-[n+3]:text-right";
 
+type BucketEntry = ReturnType<typeof getBucketEntries>[number];
+
+/** This and `formatValue` return the text in the row, and the one for screen readers. */
+function formatUnits({ units, isKnown, isPartial }: BucketEntry) {
+  if (!isKnown) return { text: "Unknown", label: "unknown" };
+  const count = formatInteger(units);
+  return isPartial ? { text: `${count}+`, label: `at least ${count}` } : { text: count, label: count };
+}
+
+function formatValue({ units, value }: BucketEntry, formatMoney: ReturnType<typeof useMoneyFormatter>) {
+  if (value !== null) return { text: formatMoney(value), label: `, ${formatMoney(value)} at cost` };
+  return units > 0 ? { text: "—", label: ", value unknown" } : { text: null, label: "" };
+}
+
+function AgeBucketRow({ entry, maxUnits }: { entry: BucketEntry; maxUnits: number }) {
+  const { key, label, severity, units } = entry;
+  const unitsTexts = formatUnits(entry);
+  const valueTexts = formatValue(entry, useMoneyFormatter());
+  return (
+    <li aria-label={`${label}: ${unitsTexts.label} units${valueTexts.label}`} className={ROW_CLASS}>
+      <span className={severity === "old" ? "font-medium text-negative" : "text-ink-2"}>{label}</span>
+      <span className="h-2.5 rounded-pill bg-well">
+        <span
+          className={`block h-full rounded-pill ${BAR_COLORS[key]}`}
+          style={{ width: `${(units / maxUnits) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
+        />
+      </span>
+      <span className="tabular-nums">{unitsTexts.text}</span>
+      <span className="text-ink-2 tabular-nums">{valueTexts.text}</span>
+    </li>
+  );
+}
+
 export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
-  const formatMoney = useMoneyFormatter();
   const entries = getBucketEntries(buckets);
   const maxUnits = Math.max(1, ...entries.map(({ units }) => units));
   const total = sumBy(entries, ({ units }) => units);
@@ -38,27 +70,9 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
         <span>Value at cost</span>
       </div>
       <ul aria-label="Units by inventory age" className="grid gap-2">
-        {entries.map(({ key, label, severity, units, isKnown, isPartial, value }) => {
-          const unitsText = formatInteger(units);
-          const unitsLabel = isKnown ? `${isPartial ? "at least " : ""}${unitsText}` : "unknown";
-          const valueLabel =
-            value === null ? (units > 0 ? ", value unknown" : "") : `, ${formatMoney(value)} at cost`;
-          return (
-            <li key={key} aria-label={`${label}: ${unitsLabel} units${valueLabel}`} className={ROW_CLASS}>
-              <span className={severity === "old" ? "font-medium text-negative" : "text-ink-2"}>{label}</span>
-              <span className="h-2.5 rounded-pill bg-well">
-                <span
-                  className={`block h-full rounded-pill ${BAR_COLORS[key]}`}
-                  style={{ width: `${(units / maxUnits) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
-                />
-              </span>
-              <span className="tabular-nums">
-                {isKnown ? `${unitsText}${isPartial ? "+" : ""}` : "Unknown"}
-              </span>
-              <span className="text-ink-2 tabular-nums">{formatMoney(value) ?? (units > 0 && "—")}</span>
-            </li>
-          );
-        })}
+        {entries.map((entry) => (
+          <AgeBucketRow key={entry.key} entry={entry} maxUnits={maxUnits} />
+        ))}
       </ul>
       <div className="mt-1 text-ink-3 text-label empty:hidden">
         {isIncomplete && (

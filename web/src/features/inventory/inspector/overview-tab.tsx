@@ -14,7 +14,7 @@ import {
 } from "../data/inventory-texts.ts";
 import { isSellerQuantityRow } from "../data/rows.ts";
 import { type InventoryRowProps, NotApplicable } from "../table/cells.tsx";
-import { DaysLeftBar } from "../table/days-left-bar.tsx";
+import { LargeDaysLeftBar } from "../table/days-left-bar.tsx";
 import { SkuFacts, SkuSection } from "./sku-section.tsx";
 
 function describeReorder(row: InventoryRow): string {
@@ -55,7 +55,7 @@ export function SkuOverviewTab({ row }: InventoryRowProps) {
   return (
     <>
       <div className="grid gap-3">
-        <DaysLeftBar row={row} size="lg" />
+        <LargeDaysLeftBar row={row} />
         <p className="text-ink-2">{describeReorder(row)}</p>
       </div>
       <SkuSection title="Stock">

@@ -1,5 +1,5 @@
 import { Download } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
@@ -105,22 +105,10 @@ interface UploadPanelProps {
 }
 
 function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
-  const bodyRef = useRef<HTMLDivElement>(null);
-  const resultRef = useRef<HTMLDivElement>(null);
-  const stage = isRunning || importResult;
-  const previousStage = useRef(stage);
-  const formatMoney = useMoneyFormatter();
-
-  // Move the focus from the drop zone to the result, unless a button has the focus.
-  useEffect(() => {
-    if (previousStage.current === stage) return;
-    previousStage.current = stage;
-    if (document.activeElement?.closest("[role=dialog] button")) return;
-    (resultRef.current ?? bodyRef.current?.querySelector("input"))?.focus();
-  }, [stage]);
-
+  const progress = isRunning ? "running" : importResult;
+  const { panelRef, messageRef } = useMessageFocus(progress);
   return (
-    <div ref={bodyRef} className="grid gap-4 p-5 aura:p-6">
+    <div ref={panelRef} className="grid gap-4 p-5 aura:p-6">
       <FileDrop
         label="Drop a CSV or browse"
         hint="Comma or tab separated, with a header row. Up to 50 MB and 20,000 rows."
@@ -129,9 +117,9 @@ function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
         disabled={isRunning}
         onFile={onFile}
       />
-      {isRunning ? (
+      {progress === "running" && (
         <div
-          ref={resultRef}
+          ref={messageRef}
           role="status"
           tabIndex={-1}
           className="flex items-center gap-2 text-ink-2 outline-none"
@@ -139,28 +127,53 @@ function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
           <Spinner />
           Checking every row…
         </div>
-      ) : importResult?.errors.length ? (
-        <Callout ref={resultRef} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
-          <CalloutTitle>Nothing was imported. Fix these rows and try again:</CalloutTitle>
-          <EntryList entries={importResult.errors.map(({ line, error }) => [`Line ${line}`, error])} />
-        </Callout>
-      ) : (
-        importResult && (
-          <Callout role="status" variant="up" className="gap-2">
-            {/* Only the first line gets the focus. Focusing all of a long message would scroll its start out of view. */}
-            <div ref={resultRef} tabIndex={-1} className="outline-none">
-              Imported {formatCount(importResult.imported, "row")}.
-            </div>
-            {getImportNotes(importResult, formatMoney).map(({ text, entries }) => (
-              <div key={text} className="wrap-anywhere w-full text-ink-2">
-                <p>{text}</p>
-                {entries && <EntryList entries={entries} />}
-              </div>
-            ))}
-          </Callout>
-        )
       )}
+      {typeof progress === "object" && <ImportResult result={progress} messageRef={messageRef} />}
     </div>
+  );
+}
+
+/** Moves the focus from the drop zone to the latest message, unless a button has the focus. */
+function useMessageFocus(progress: "running" | InventoryImportResult | undefined) {
+  const panelRef = useRef<HTMLDivElement>(null);
+  const messageRef = useRef<HTMLDivElement>(null);
+  const previousProgress = useRef(progress);
+  useEffect(() => {
+    if (previousProgress.current === progress) return;
+    previousProgress.current = progress;
+    if (document.activeElement?.closest("[role=dialog] button")) return;
+    (messageRef.current ?? panelRef.current?.querySelector("input"))?.focus();
+  }, [progress]);
+  return { panelRef, messageRef };
+}
+
+interface ImportResultProps {
+  result: InventoryImportResult;
+  messageRef: RefObject<HTMLDivElement | null>;
+}
+
+function ImportResult({ result, messageRef }: ImportResultProps) {
+  const formatMoney = useMoneyFormatter();
+  if (result.errors.length > 0)
+    return (
+      <Callout ref={messageRef} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
+        <CalloutTitle>Nothing was imported. Fix these rows and try again:</CalloutTitle>
+        <EntryList entries={result.errors.map(({ line, error }) => [`Line ${line}`, error])} />
+      </Callout>
+    );
+  return (
+    <Callout role="status" variant="up" className="gap-2">
+      {/* Only the first line gets the focus. Focusing all of a long message would scroll its start out of view. */}
+      <div ref={messageRef} tabIndex={-1} className="outline-none">
+        Imported {formatCount(result.imported, "row")}.
+      </div>
+      {getImportNotes(result, formatMoney).map(({ text, entries }) => (
+        <div key={text} className="wrap-anywhere w-full text-ink-2">
+          <p>{text}</p>
+          {entries && <EntryList entries={entries} />}
+        </div>
+      ))}
+    </Callout>
   );
 }
 

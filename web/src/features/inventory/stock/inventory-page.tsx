@@ -8,11 +8,16 @@ import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
+import { QueryContent } from "#ui/status/query-content.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { BUY_COST_NOTE } from "../data/inventory-texts.ts";
 import { DEFAULT_INVENTORY_FILTERS, NO_ROWS } from "../data/rows.ts";
-import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
+import {
+  type InventoryMutations,
+  useInventoryMutations,
+  useInventoryOverview,
+} from "../data/use-inventory.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
 import { InventoryExportMenu } from "../parts/export-menu.tsx";
 import { InventoryImportDialog } from "../parts/import-dialog.tsx";
@@ -24,13 +29,13 @@ import { StockBySku } from "./stock-by-sku.tsx";
 import { describeInventory, getInventoryNotes } from "./stock-texts.ts";
 
 export function InventoryPage() {
-  const { data: overview, error, refetch } = useInventoryOverview();
+  const overviewQuery = useInventoryOverview();
+  const overview = overviewQuery.data;
   // Start loading this now. The table needs it, but isn't rendered until the overview has loaded.
   usePrefetchQuery(inventoryEligibilityQuery);
   const mutations = useInventoryMutations();
   const rows = overview?.rows ?? NO_ROWS;
   const hasRows = rows.length > 0;
-  const needsAmazon = useDataMode() === "setup";
 
   // The URL only sets the initial state.
   const searchParams = useSearchParams();
@@ -71,43 +76,26 @@ export function InventoryPage() {
       }
       explainer={hasRows && overview?.kpis && <NumbersExplainer notes={getInventoryNotes(overview)} />}
     >
-      {!overview ? (
-        error ? (
-          <ErrorState dataName="your inventory" error={error} onRetry={refetch} />
-        ) : (
-          <>
-            <FiguresSkeleton className={SMALL_FIGURES_CLASS} />
-            <Skeleton className="-mb-2 h-20 rounded-card @max-4xl/main:h-29" />
-            <TableSkeleton rows={8} />
-          </>
-        )
-      ) : hasRows ? (
-        <StockBySku
-          overview={overview}
-          table={table}
-          filters={filters}
-          onFiltersChange={setFilters}
-          mutations={mutations}
-          hint={
-            isHintVisible && <BuyCostsHint onImport={openImport} onDismiss={() => setHintVisible(false)} />
-          }
-        />
-      ) : (
-        <EmptyState
-          title="No inventory to show yet"
-          actions={
-            <>
-              <SyncButton sync={mutations.sync} size="sm" variant={needsAmazon ? "quiet" : "primary"} />
-              <Button asChild size="sm" variant={needsAmazon ? "primary" : "quiet"}>
-                <Link href="/integrations">Connect Amazon</Link>
-              </Button>
-            </>
-          }
-        >
-          Your stock comes from your Amazon account: FBA quantities and your FBM listings. Connect the
-          account, then sync. {BUY_COST_NOTE}
-        </EmptyState>
-      )}
+      <QueryContent query={overviewQuery} dataName="your inventory" loading={<InventorySkeleton />}>
+        {(loadedOverview) =>
+          hasRows ? (
+            <StockBySku
+              overview={loadedOverview}
+              table={table}
+              filters={filters}
+              onFiltersChange={setFilters}
+              mutations={mutations}
+              hint={
+                isHintVisible && (
+                  <BuyCostsHint onImport={openImport} onDismiss={() => setHintVisible(false)} />
+                )
+              }
+            />
+          ) : (
+            <NoInventory sync={mutations.sync} />
+          )
+        }
+      </QueryContent>
       <SkuInspector
         row={table.selectedRow}
         plan={overview?.preferences}
@@ -123,6 +111,34 @@ export function InventoryPage() {
         mutations={mutations}
       />
     </InventoryFrameHeader>
+  );
+}
+
+const InventorySkeleton = () => (
+  <>
+    <FiguresSkeleton className={SMALL_FIGURES_CLASS} />
+    <Skeleton className="-mb-2 h-20 rounded-card @max-4xl/main:h-29" />
+    <TableSkeleton rows={8} />
+  </>
+);
+
+function NoInventory({ sync }: Pick<InventoryMutations, "sync">) {
+  const needsAmazon = useDataMode() === "setup";
+  return (
+    <EmptyState
+      title="No inventory to show yet"
+      actions={
+        <>
+          <SyncButton sync={sync} size="sm" variant={needsAmazon ? "quiet" : "primary"} />
+          <Button asChild size="sm" variant={needsAmazon ? "primary" : "quiet"}>
+            <Link href="/integrations">Connect Amazon</Link>
+          </Button>
+        </>
+      }
+    >
+      Your stock comes from your Amazon account: FBA quantities and your FBM listings. Connect the account,
+      then sync. {BUY_COST_NOTE}
+    </EmptyState>
   );
 }
 

@@ -1,11 +1,10 @@
 import { Eye, EyeOff } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { InventoryOverview, InventoryRow } from "#core/api/records/inventory.ts";
 import { BulkCheckButton } from "#features/eligibility/bulk-check-button.tsx";
 import { BulkCheckProgress } from "#features/eligibility/bulk-check-progress.tsx";
 import { useBulkEligibilityRun } from "#features/eligibility/use-bulk-eligibility-run.ts";
 import { countByEligibility, type EligibilityFilter } from "#features/eligibility/vocabulary.ts";
-import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import { BulkActionBar, ListToolbar } from "#ui/table/bulk-action-bar.tsx";
@@ -21,7 +20,7 @@ import type { StockTableState } from "../table/use-stock-table.ts";
 import { EligibilityFilterMenu, RecheckEligibilityMenu } from "./eligibility-menus.tsx";
 import { InventoryFilterBar } from "./filter-bar.tsx";
 import { stockTableColumns } from "./stock-columns.tsx";
-import { RowEligibilityContext, useRowEligibility } from "./use-row-eligibility.ts";
+import { type RowEligibility, RowEligibilityContext, useRowEligibility } from "./use-row-eligibility.ts";
 
 interface StockBySkuProps {
   overview: InventoryOverview;
@@ -30,6 +29,31 @@ interface StockBySkuProps {
   onFiltersChange: (filters: InventoryFilters) => void;
   mutations: InventoryMutations;
   hint: ReactNode;
+}
+
+/** Applies the filters. The counts next to each filter ignore that filter. */
+function useFilteredStock(
+  sortedRows: readonly InventoryRow[],
+  filters: InventoryFilters,
+  getState: RowEligibility["getState"],
+) {
+  const [eligibilityFilter, setEligibilityFilter] = useState<EligibilityFilter>("all");
+  const { filteredRows, statusCounts } = useMemo(() => {
+    const rowsOfAnyStatus = filterInventoryRows(sortedRows, { ...filters, status: "all" });
+    return {
+      filteredRows: filterInventoryRows(rowsOfAnyStatus, { ...filters, search: "" }),
+      statusCounts: inventoryStatusCounts(rowsOfAnyStatus),
+    };
+  }, [sortedRows, filters]);
+  const eligibilityCounts = useMemo(
+    () => countByEligibility(filteredRows, getState),
+    [filteredRows, getState],
+  );
+  const visibleRows = useMemo(() => {
+    if (eligibilityFilter === "all") return filteredRows;
+    return filteredRows.filter((row) => getState(row) === eligibilityFilter);
+  }, [filteredRows, eligibilityFilter, getState]);
+  return { visibleRows, statusCounts, eligibilityCounts, eligibilityFilter, setEligibilityFilter };
 }
 
 export function StockBySku({
@@ -44,26 +68,8 @@ export function StockBySku({
   const eligibility = useRowEligibility();
   const { getState, canCheck } = eligibility;
   const bulkCheck = useBulkEligibilityRun("inventory");
-  const [eligibilityFilter, setEligibilityFilter] = useState<EligibilityFilter>("all");
-
-  const { filteredRows, statusCounts } = useMemo(() => {
-    const rowsOfAnyStatus = filterInventoryRows(sortedRows, { ...filters, status: "all" });
-    return {
-      filteredRows: filterInventoryRows(rowsOfAnyStatus, { ...filters, search: "" }),
-      statusCounts: inventoryStatusCounts(rowsOfAnyStatus),
-    };
-  }, [sortedRows, filters]);
-  const eligibilityCounts = useMemo(
-    () => countByEligibility(filteredRows, getState),
-    [filteredRows, getState],
-  );
-  const visibleRows = useMemo(
-    () =>
-      eligibilityFilter === "all"
-        ? filteredRows
-        : filteredRows.filter((row) => getState(row) === eligibilityFilter),
-    [filteredRows, eligibilityFilter, getState],
-  );
+  const { visibleRows, statusCounts, eligibilityCounts, eligibilityFilter, setEligibilityFilter } =
+    useFilteredStock(sortedRows, filters, getState);
   const checkedRows = useMemo(
     () => overview.rows?.filter((row) => checkedSkus.has(row.seller_sku)) ?? [],
     [overview.rows, checkedSkus],
@@ -73,7 +79,8 @@ export function StockBySku({
   const isFiltered =
     filters.search !== "" || [filters.status, filters.channel, eligibilityFilter].some((it) => it !== "all");
   /** Only unchecks the rows that were sent, so that rows selected during a slow request stay selected. */
-  const uncheckAll = () => setCheckedSkus((current) => addOrRemoveKeys(current, [...checkedSkus], false));
+  const uncheckAll = () =>
+    setCheckedSkus((current) => new Set([...current].filter((sku) => !checkedSkus.has(sku))));
   const setHidden = (hidden: boolean) =>
     hide.run({ skus: checkedRows.map(getSku), hidden }, { onSuccess: uncheckAll });
 

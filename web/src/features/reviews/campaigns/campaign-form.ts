@@ -52,13 +52,15 @@ export const campaignToForm = (campaign: ReviewCampaignSettings): ReviewCampaign
   ...pickFlags(campaign),
 });
 
+const splitAsins = (text: string) => splitReviewList(text.toUpperCase());
+
 export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSettings => ({
   name: form.name.trim(),
   scope: form.scope,
   include_skus: form.scope === "selected" ? splitReviewList(form.includeSkus) : [],
-  include_asins: form.scope === "selected" ? splitReviewList(form.includeAsins, true) : [],
+  include_asins: form.scope === "selected" ? splitAsins(form.includeAsins) : [],
   exclude_skus: splitReviewList(form.excludeSkus),
-  exclude_asins: splitReviewList(form.excludeAsins, true),
+  exclude_asins: splitAsins(form.excludeAsins),
   timing_basis: form.timing_basis,
   delay_days: Number(form.delay_days),
   ...pickFlags(form),
@@ -75,16 +77,15 @@ export function validateCampaignForm(form: ReviewCampaignForm): string[] {
     include_asins,
     exclude_asins,
   } = toCampaignInput(form);
-  const invalidAsins = notAsins([...splitReviewList(form.includeAsins, true), ...exclude_asins]);
-  return [
-    name === "" && "Give the campaign a name.",
-    !(Number.isInteger(delayDays) && delayDays >= minDelay && delayDays <= maxDelay) &&
-      `Choose a send day between ${minDelay} and ${maxDelay}.`,
-    scope === "selected" &&
-      include_skus.length + include_asins.length === 0 &&
-      "Add at least one SKU or ASIN, or cover all SKUs.",
-    invalidAsins.length > 0 && `Not ASINs: ${formatFirstEntries(invalidAsins, 5)}.`,
-  ].filter((problem) => problem !== false);
+  const invalidAsins = notAsins([...splitAsins(form.includeAsins), ...exclude_asins]);
+  const isValidDelay = Number.isInteger(delayDays) && delayDays >= minDelay && delayDays <= maxDelay;
+  const problems: string[] = [];
+  if (name === "") problems.push("Give the campaign a name.");
+  if (!isValidDelay) problems.push(`Choose a send day between ${minDelay} and ${maxDelay}.`);
+  if (scope === "selected" && include_skus.length + include_asins.length === 0)
+    problems.push("Add at least one SKU or ASIN, or cover all SKUs.");
+  if (invalidAsins.length > 0) problems.push(`Not ASINs: ${formatFirstEntries(invalidAsins, 5)}.`);
+  return problems;
 }
 
 export function campaignSummary(campaign: ReviewCampaignSettings): { scope: string; rule: string } {

@@ -140,20 +140,21 @@ function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps
   );
 }
 
-function formatLastEvent({
-  state,
-  sent_at,
-  due_at,
-  last_checked_at,
-  amazon_error_code: code,
-}: ReviewRequest): string {
-  const [label, time] =
-    state === "sent"
-      ? ["Sent", sent_at]
-      : state === "scheduled"
-        ? ["Due", due_at]
-        : ["Checked", last_checked_at];
+function getLastEvent({ state, sent_at, due_at, last_checked_at }: ReviewRequest) {
+  if (state === "sent") return { label: "Sent", time: sent_at };
+  if (state === "scheduled") return { label: "Due", time: due_at };
+  return { label: "Checked", time: last_checked_at };
+}
+
+function formatLastEvent(request: ReviewRequest): string {
+  const { label, time } = getLastEvent(request);
+  const code = request.amazon_error_code;
   return joinWithDots(time && `${label} ${formatDateTime(time)}`, code && `Amazon: ${code}`);
+}
+
+function CampaignName({ request }: { request: ReviewRequest }) {
+  if (request.campaign_name !== null) return request.campaign_name;
+  return request.origin === "manual" ? "Requested by hand" : <MutedText>No campaign</MutedText>;
 }
 
 interface ReviewRequestRowProps extends ReviewTabProps {
@@ -164,9 +165,6 @@ interface ReviewRequestRowProps extends ReviewTabProps {
 function ReviewRequestRow({ request, rowProps, overview, actions }: ReviewRequestRowProps) {
   const { id, purchase_date: orderDate } = request;
   const products = <ProductValues values={[...request.skus, ...request.asins]} />;
-  const campaign =
-    request.campaign_name ??
-    (request.origin === "manual" ? "Requested by hand" : <MutedText>No campaign</MutedText>);
   return (
     <TableRow {...rowProps}>
       <OrderCells
@@ -174,10 +172,12 @@ function ReviewRequestRow({ request, rowProps, overview, actions }: ReviewReques
         detail={orderDate ? `Ordered ${formatDate(orderDate)}` : "Order date not stored"}
         products={products}
       >
-        <div className="max-w-48 truncate">{campaign}</div>
+        <div className="max-w-48 truncate">
+          <CampaignName request={request} />
+        </div>
       </OrderCells>
       <TableCell priority="medium" className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
-        {campaign}
+        <CampaignName request={request} />
       </TableCell>
       <TableCell className="whitespace-normal">
         <RequestStateBadge state={request.state} />

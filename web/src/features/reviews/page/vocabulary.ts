@@ -76,8 +76,8 @@ export function reviewErrorText(error: unknown, fallback = "Something went wrong
 }
 
 /** Splits a pasted list and removes duplicates. */
-export const splitReviewList = (text: string, upperCase = false): string[] => [
-  ...new Set((upperCase ? text.toUpperCase() : text).split(/[\s,;]+/).filter(Boolean)),
+export const splitReviewList = (text: string): string[] => [
+  ...new Set(text.split(/[\s,;]+/).filter(Boolean)),
 ];
 
 /** The first entries of a list, for a message. */
