@@ -67,7 +67,7 @@ function getFindings(
     [titleKeywords.length > 0, "good", `The title contains ${formatCount(titleKeywords.length, "keyword")}.`],
     [bullets.length >= MAX_BULLETS, "good", `All ${MAX_BULLETS} bullet points are used.`],
   ];
-  return rules.flatMap(([applies, level, message]) => (applies ? { level, message } : []));
+  return rules.filter(([applies]) => applies).map(([, level, message]) => ({ level, message }));
 }
 
 function analyzeListing(

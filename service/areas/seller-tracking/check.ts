@@ -151,7 +151,7 @@ function recordListedProducts(
   return findings;
 }
 
-const createSighting = (at: number, inBaseline: boolean): Sighting => ({
+const createSighting = (at: number, { inBaseline }: { inBaseline: boolean }): Sighting => ({
   firstAt: at,
   lastAt: at,
   inBaseline,
@@ -188,7 +188,7 @@ function recordBaseline(
   const findings: Finding[] = [];
   seller.baselineAt = at;
   for (const product of listedProducts) {
-    seller.products.set(product.asin, createSighting(at, true));
+    seller.products.set(product.asin, createSighting(at, { inBaseline: true }));
     if (product.listedAt <= at - WEEK) continue;
     check.added.push(product.asin);
     findings.push(createListingFinding(product, catchUpDetails));
@@ -196,7 +196,7 @@ function recordBaseline(
   for (let pastTime = at - DAY; pastTime > at - WEEK; pastTime -= DAY) {
     for (const product of world.getStorefront(worldSeller, pastTime)) {
       if (seller.products.has(product.asin)) continue;
-      const sighting = { ...createSighting(pastTime, true), missed: 1 };
+      const sighting = { ...createSighting(pastTime, { inBaseline: true }), missed: 1 };
       seller.products.set(product.asin, sighting);
       findings.push(
         createRemovalFinding(product.asin, sighting, { ...catchUpDetails, likely: true, confirmed_at: null }),
@@ -246,7 +246,7 @@ function recordArrivals(options: CheckOptions, check: Check, listedProducts: Pro
 
 function recordNewProduct({ tracking, seller, at }: CheckOptions, product: Product): Finding {
   const { asin, listedAt } = product;
-  seller.products.set(asin, createSighting(at, false));
+  seller.products.set(asin, createSighting(at, { inBaseline: false }));
   const finding = { kind: "sf_new", asin, line: "New in the storefront." };
   if (!tracking.detailed.has(asin)) return { ...finding, details: null };
   if (listedAt > at - getPrefs(seller).new_listing_days * DAY) return createListingFinding(product);

@@ -89,7 +89,8 @@ function toFeedItem(
   context: Context,
   { seller, asin, sighting, day }: FeedRow,
 ): Omit<StorefrontFeedItem, "in_leads" | "in_watchlist"> {
-  const [product, market] = [day?.product, day?.market];
+  const product = day?.product;
+  const market = day?.market;
   const priceStatistics =
     product && getSeriesStatistics(SERIES.BUY_BOX_SHIPPING, getLastDays(context, product, 30));
   const state = getSightingState(sighting);

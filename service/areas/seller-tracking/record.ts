@@ -124,7 +124,8 @@ export const getSellerName = (workspace: Workspace, seller: SellerRecord) =>
  * away.
  */
 export function applySellerChanges(seller: SellerRecord, changes: Partial<SellerRecord>, now: number): void {
-  const [wasScheduled, previousHours] = [isScheduled(seller), getPrefs(seller).interval_hours];
+  const wasScheduled = isScheduled(seller);
+  const previousHours = getPrefs(seller).interval_hours;
   Object.assign(seller, changes, { prefs: { ...seller.prefs, ...changes.prefs } });
   const extraDelay =
     seller.baselineAt === null ? 0 : (getPrefs(seller).interval_hours - previousHours) * HOUR;

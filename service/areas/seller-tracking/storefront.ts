@@ -109,7 +109,8 @@ function compareChecks({ workspace, parseQuery }: Context, seller: SellerRecord)
     : checks.at(-2);
 
   // Products that came and went between the two checks count as neither added nor removed.
-  const [added, removed] = [new Set<string>(), new Set<string>()];
+  const added = new Set<string>();
+  const removed = new Set<string>();
   for (const check of earlierCheck ? checks.slice(checks.indexOf(earlierCheck) + 1) : []) {
     for (const asin of check.added) if (!removed.delete(asin)) added.add(asin);
     for (const asin of check.removed) if (!added.delete(asin)) removed.add(asin);

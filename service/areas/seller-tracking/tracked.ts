@@ -82,13 +82,15 @@ export function checkStorefront(
 ): boolean {
   const { workspace, user, now } = context;
   const tracking = getTracking(workspace);
+  const isFirstImportCheck = seller.isImported && seller.checks.length === 0;
+  const automaticTrigger = isFirstImportCheck ? "import" : "schedule";
   try {
     const changes = runCheck({
       world: workspace.world,
       tracking,
       seller,
       at: now,
-      trigger: user ? "manual" : seller.isImported && seller.checks.length === 0 ? "import" : "schedule",
+      trigger: user ? "manual" : automaticTrigger,
       createId: randomUUID,
       pay: (...reads) => spendTokens(context, { isConfirmed: true, reads }).tokens_consumed,
     });

@@ -116,6 +116,23 @@ function findMatches(context: Context, query: Omit<z.output<typeof finderQuery>,
   };
 }
 
+/** Pays for a search, and for refetching the profiles of some of the sellers that it found. */
+function payForSearch(context: Context, query: object, isConfirmed: boolean, outdatedIds: string[]) {
+  const purpose = "seller_search";
+  const finderRead: KeepaRead = { kind: "seller_finder", keys: [JSON.stringify(query)], purpose };
+  const finderTokens = estimateTokens(context, finderRead);
+  const { tokens_consumed, cached, tokens_left } = spendTokens(context, {
+    isConfirmed,
+    reads: [finderRead, { kind: "seller", keys: outdatedIds, purpose, cacheMs: 0 }],
+  });
+  return {
+    finder_consumed: finderTokens,
+    profiles_consumed: tokens_consumed - finderTokens,
+    cached,
+    tokens_left,
+  };
+}
+
 export function searchSellers(context: Context): SellerSearchPage {
   const { workspace, now } = context;
   const { confirm, ...query } = context.parseBody(finderQuery);
@@ -130,13 +147,7 @@ export function searchSellers(context: Context): SellerSearchPage {
   const outdatedIds = sellers
     .map(({ id }) => id)
     .filter((id) => toUtcDay(foundById.get(id)?.fetchedAt ?? 0) < toUtcDay(now));
-  const purpose = "seller_search";
-  const finderRead: KeepaRead = { kind: "seller_finder", keys: [JSON.stringify(query)], purpose };
-  const finderTokens = estimateTokens(context, finderRead);
-  const tokenUse = spendTokens(context, {
-    isConfirmed: confirm,
-    reads: [finderRead, { kind: "seller", keys: outdatedIds, purpose, cacheMs: 0 }],
-  });
+  const tokens = payForSearch(context, query, confirm, outdatedIds);
 
   return {
     items: sellers.map((seller) =>
@@ -153,13 +164,7 @@ export function searchSellers(context: Context): SellerSearchPage {
     coverage_note: isCompetitorSearch
       ? `Keepa returns the ${MAX_COMPETITORS} closest competitors of a seller.`
       : "Sellers in Keepa's database. It misses some that are new or sell very little.",
-    tokens: {
-      finder_consumed: finderTokens,
-      profiles_consumed: tokenUse.tokens_consumed - finderTokens,
-      profiles_cached: sellers.length - outdatedIds.length,
-      cached: tokenUse.cached,
-      tokens_left: tokenUse.tokens_left,
-    },
+    tokens: { ...tokens, profiles_cached: sellers.length - outdatedIds.length },
   };
 }
 

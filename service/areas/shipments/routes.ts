@@ -124,10 +124,9 @@ export const shipmentRoutes = [
     const changes = context.parseBody(
       z.object({ name: planName, ship_from: addressFields, box_content_source: boxContentSource }).partial(),
     );
-    requireEditable(
-      planContext.plan,
-      changes.ship_from ? "editable_items" : changes.box_content_source ? "editable_boxes" : "own",
-    );
+    if (changes.ship_from) requireEditable(planContext.plan, "editable_items");
+    else if (changes.box_content_source) requireEditable(planContext.plan, "editable_boxes");
+    else requireEditable(planContext.plan, "own");
     Object.assign(planContext.plan, changes);
     if (changes.name) recordEvent(planContext, `Renamed to “${changes.name}”`);
     if (changes.ship_from) recordEvent(planContext, "Ship-from address changed");

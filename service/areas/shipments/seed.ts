@@ -14,13 +14,19 @@ import { isShippable } from "./validation.ts";
 const CARTON_POUNDS = 2;
 const MAX_POUNDS = 44;
 
+const CARTON_SIZES = [
+  { minPounds: 25, size: [22, 18, 14] },
+  { minPounds: 10, size: [18, 14, 12] },
+  { minPounds: 0, size: [14, 10, 8] },
+] as const;
+
 /** Creates a box with these units, in a suitable size. */
 export function createCarton(contents: readonly { sku: Sku; units: number }[]): BoxData {
   const pounds = contents.reduce(
     (sum, { sku, units }) => sum + units * (sku.product?.weight ?? 1),
     CARTON_POUNDS,
   );
-  const [length, width, height] = pounds > 25 ? [22, 18, 14] : pounds > 10 ? [18, 14, 12] : [14, 10, 8];
+  const [length, width, height] = CARTON_SIZES.find(({ minPounds }) => pounds > minPounds)!.size;
   return {
     length,
     width,

@@ -65,6 +65,12 @@ export function startShipping({ workspace }: PlanContext, shipment: Shipment, de
     receiveUnits(workspace, departureTime + days * DAY, { id, share });
 }
 
+function getShipmentStatus({ closed, due, items }: Consignment, now: number): string {
+  if (closed) return "CLOSED";
+  const hasArrived = due !== null && now >= (due - 1) * DAY;
+  return hasArrived || items.some(({ received }) => received > 0) ? "RECEIVING" : "IN_TRANSIT";
+}
+
 /** Updates a shipment with its status in the account. */
 export function updateShipmentStatus(
   context: PlanContext,
@@ -75,10 +81,7 @@ export function updateShipmentStatus(
   shipment.observed_at = toIsoString(now);
   if (!consignment || now < (shipment.leaves_at ?? Infinity)) return;
 
-  const sumField = (field: "units" | "received") => sumBy(consignment.items, (item) => item[field]);
-  const received = sumField("received");
-  const hasArrived = consignment.due !== null && now >= (consignment.due - 1) * DAY;
-  const status = consignment.closed ? "CLOSED" : received > 0 || hasArrived ? "RECEIVING" : "IN_TRANSIT";
+  const status = getShipmentStatus(consignment, now);
   if (status !== shipment.status)
     recordEvent(context, `${shipment.confirmation_id} is ${formatAmazonCode(status)}`, {
       kind: "status",
@@ -88,8 +91,8 @@ export function updateShipmentStatus(
     });
   Object.assign(shipment, {
     status,
-    shipped_units: sumField("units"),
-    received_units: received,
+    shipped_units: sumBy(consignment.items, ({ units }) => units),
+    received_units: sumBy(consignment.items, ({ received }) => received),
     items_observed_at: toIsoString(now),
   });
   if (plan.stage === "confirmed" && plan.shipments.every(({ shipped_units }) => shipped_units !== null))

@@ -1,26 +1,28 @@
 import { z } from "zod";
-import type { AmazonStepResponse } from "#core/api/records/shipments.ts";
+import type { AmazonStepOutcome, AmazonStepResponse } from "#core/api/records/shipments.ts";
 import { SECOND } from "#service/kernel/clock.ts";
 import { defineJob } from "#service/kernel/jobs.ts";
 import { requireFound } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { createBillOfLadingPdf, createLabelsPdf } from "../documents.ts";
+import type { PlanContext } from "../plan.ts";
 import { importPlans, requirePlan, requirePlanForUpdate } from "../plans.ts";
 import { toPlanResponse } from "../responses.ts";
 import { refreshPlan, resolveCreation, runStep, STEPS } from "./run-step.ts";
+
+function runPlanAction(context: PlanContext, name: string, body: unknown): AmazonStepOutcome {
+  if (name === "refresh") return refreshPlan(context);
+  if (name === "create/resolve") return resolveCreation(context, body);
+  return runStep(context, name, body);
+}
 
 const stepJob = defineJob(
   "shipments.step",
   SECOND,
   (jobContext, { id, name, body }: { id: string; name: string; body: unknown }): AmazonStepResponse => {
     const planContext = requirePlanForUpdate({ ...jobContext, params: { id } });
-    const outcome =
-      name === "refresh"
-        ? refreshPlan(planContext)
-        : name === "create/resolve"
-          ? resolveCreation(planContext, body)
-          : runStep(planContext, name, body);
+    const outcome = runPlanAction(planContext, name, body);
     return { outcome, plan: toPlanResponse(planContext) };
   },
 );

@@ -9,7 +9,10 @@ const LEVELS = [
 ] as const;
 
 /** Expects the exact score, not the rounded one that is displayed. */
-export const competitionLevel = (score: number) => LEVELS[score >= 6.5 ? 2 : score >= 3.5 ? 1 : 0];
+export function competitionLevel(score: number) {
+  if (score >= 6.5) return LEVELS[2];
+  return score >= 3.5 ? LEVELS[1] : LEVELS[0];
+}
 
 export const NOT_GIVEN_REASON = "Amazon didn't give this for the offer";
 
@@ -20,7 +23,7 @@ const FULFILLMENT_WORDS = new Map([
 
 export const fulfillmentWord = (code: string) => FULFILLMENT_WORDS.get(code) ?? code;
 
-export function formatTrendPercent(value: number | null, showsPlus = false): string | null {
+export function formatTrendPercent(value: number | null, { showsPlus = false } = {}): string | null {
   const text = formatPercent(value);
   return text && showsPlus && Number(value) > 0 ? `+${text}` : text;
 }

@@ -127,7 +127,7 @@ const ScorePanel = ({ result }: { result: CompetitionResult }) => (
           {formatTrendPercent(result.volatility_pct) ?? TOO_FEW_OBSERVATIONS}
         </KeyValueRow>
         <KeyValueRow label="Seller-count trend, 90 days">
-          {formatTrendPercent(result.seller_trend_pct, true) ?? TOO_FEW_OBSERVATIONS}
+          {formatTrendPercent(result.seller_trend_pct, { showsPlus: true }) ?? TOO_FEW_OBSERVATIONS}
         </KeyValueRow>
       </KeyValueList>
     </div>

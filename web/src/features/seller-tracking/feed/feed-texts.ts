@@ -89,7 +89,9 @@ const roundTo = (value: number, decimals: number) => Number(value.toFixed(decima
 
 export function formatTopPercent(percent: number | null | undefined): string | null {
   if (typeof percent !== "number") return null;
-  return percent < 0.01 ? "Top <0.01%" : `Top ${roundTo(percent, percent < 1 ? 2 : percent < 10 ? 1 : 0)}%`;
+  if (percent < 0.01) return "Top <0.01%";
+  if (percent < 1) return `Top ${roundTo(percent, 2)}%`;
+  return `Top ${roundTo(percent, percent < 10 ? 1 : 0)}%`;
 }
 
 export function formatCompactCount(count: number | null | undefined): string | null {

@@ -28,17 +28,18 @@ const TRACKING_STATUS_LABELS = {
   error: { tone: "fail", children: "Error" },
 } as const;
 
+function getTrackingStatus({
+  sf_status,
+  sf_baseline_at,
+}: TrackedSeller): keyof typeof TRACKING_STATUS_LABELS {
+  if (sf_status === "blocked" || sf_status === "error") return sf_status;
+  return sf_baseline_at ? "active" : "baseline";
+}
+
 export function TrackingStatusBadge({ seller }: SellerProps) {
   if (!seller.storefront_enabled) return <MutedText>Off</MutedText>;
   if (seller.status === "paused") return <PausedStatus />;
-  const { sf_status } = seller;
-  const key =
-    sf_status === "blocked" || sf_status === "error"
-      ? sf_status
-      : seller.sf_baseline_at
-        ? "active"
-        : "baseline";
-  const { tone, children } = TRACKING_STATUS_LABELS[key];
+  const { tone, children } = TRACKING_STATUS_LABELS[getTrackingStatus(seller)];
   return (
     <StatusText tone={tone}>
       <ExplainText why={seller.sf_last_error}>{children}</ExplainText>

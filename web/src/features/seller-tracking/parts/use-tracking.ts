@@ -11,7 +11,7 @@ export const useTrackingOverview = (refetchInterval?: number) =>
   useQuery({ queryKey: qk.trackingOverview, queryFn: endpoints.trackingOverview, refetchInterval });
 
 const getAlertedIds = (sellers: OfferWatchSeller[]) =>
-  new Set(sellers.flatMap(({ known_asin_enabled, seller_id }) => (known_asin_enabled ? seller_id : [])));
+  new Set(sellers.filter((it) => it.known_asin_enabled).map((it) => it.seller_id));
 
 /**
  * Returns a function that checks whether a seller is in the seller activity alert. It returns false until the alert has

@@ -75,7 +75,8 @@ export function getObservedMetric(
 
 /** Returns a string such as "+20.0%", or null if there is no change to show. */
 export function formatPriceChange(oldPrice: unknown, newPrice: unknown): string | null {
-  const [from, to] = [toNumberOrNull(oldPrice), toNumberOrNull(newPrice)];
+  const from = toNumberOrNull(oldPrice);
+  const to = toNumberOrNull(newPrice);
   if (!from || to === null || to === from) return null;
   return `${to > from ? "+" : ""}${(((to - from) / from) * 100).toFixed(1)}%`;
 }

@@ -40,7 +40,8 @@ function formatDestination({ editable_boxes, boxes, shipments }: PackingListPlan
   const box = editable_boxes ? undefined : boxes[index];
   const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;
   return [warehouse && `To ${warehouse}`, box?.amazon_box_id]
-    .flatMap((part) => (part ? `${part} · ` : []))
+    .filter(Boolean)
+    .map((part) => `${part} · `)
     .join("");
 }
 

@@ -76,10 +76,9 @@ export function CheckInProgress({ shipped, received, closed = false, className }
     return <div className={mergeClasses("text-ink-3 text-label", className)}>Not checked in yet</div>;
   const receivedUnits = received ?? 0;
   const percent = Math.min(100, Math.round((receivedUnits / shipped) * 100));
-  const difference =
-    receivedUnits > shipped
-      ? `${formatInteger(receivedUnits - shipped)} over`
-      : closed && receivedUnits < shipped && `${formatInteger(shipped - receivedUnits)} short`;
+  let difference: string | undefined;
+  if (receivedUnits > shipped) difference = `${formatInteger(receivedUnits - shipped)} over`;
+  else if (closed && receivedUnits < shipped) difference = `${formatInteger(shipped - receivedUnits)} short`;
   return (
     <div className={mergeClasses("grid gap-1", className)}>
       <ProgressBar

@@ -33,7 +33,7 @@ export const toAddressInput = (address: Partial<ShipFromAddress> | null | undefi
 });
 
 export const getMissingFields = (address: AddressInput) =>
-  SHIP_FROM_FIELDS.flatMap(({ key, required }) => (required && !address[key].trim() ? [key] : []));
+  SHIP_FROM_FIELDS.filter(({ key, required }) => required && !address[key].trim()).map(({ key }) => key);
 
 export const REQUIRED_MESSAGE = "Fill this in.";
 

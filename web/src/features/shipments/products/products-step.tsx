@@ -31,7 +31,7 @@ export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
   const [itemIdsToPrint, setItemIdsToPrint] = useState<readonly string[]>([]);
   const canEditItems = canDraft && plan.editable_items;
   const isOwnPlan = canDraft && plan.origin === "draft";
-  const printableIds = items.flatMap(({ id, fnsku }) => (fnsku ? id : []));
+  const printableIds = items.filter(({ fnsku }) => fnsku).map(({ id }) => id);
   const itemsToPrint = items.filter(({ id }) => itemIdsToPrint.includes(id));
 
   return (
