@@ -38,9 +38,12 @@ const requestSchema = z.object({
 });
 
 const meetsCriteria = (row: KeepaRow, criteria: Record<string, number | null>) =>
-  Object.entries(CRITERION_FIELDS).every(([name, figure]) => {
-    const [bound = null, value] = [criteria[name], row[figure]];
-    return bound === null || (value !== null && (name.startsWith("min") ? value >= bound : value <= bound));
+  Object.entries(CRITERION_FIELDS).every(([name, field]) => {
+    const limit = criteria[name] ?? null;
+    const value = row[field];
+    if (limit === null) return true;
+    if (value === null) return false;
+    return name.startsWith("min") ? value >= limit : value <= limit;
   });
 
 const countMostFrequent = (products: readonly Product[], getName: (product: Product) => string) =>
@@ -57,12 +60,13 @@ function recordAnalysis(
   seller: Seller,
 ): KeepaStorefrontReport["changes"] {
   const lastAnalysis = getLastAnalyses(workspace).get(seller.id);
-  const previousTime =
-    lastAnalysis && toUtcDay(lastAnalysis.at) < toUtcDay(now) ? lastAnalysis.at : lastAnalysis?.before;
+  const isFromToday = lastAnalysis && toUtcDay(lastAnalysis.at) >= toUtcDay(now);
+  const previousTime = isFromToday ? lastAnalysis.before : lastAnalysis?.at;
   getLastAnalyses(workspace).set(seller.id, { at: now, before: previousTime });
   if (previousTime === undefined) return null;
   const getAsinsAt = (time: number) => new Set(world.getStorefront(seller, time).map(({ asin }) => asin));
-  const [previousAsins, currentAsins] = [getAsinsAt(previousTime), getAsinsAt(now)];
+  const previousAsins = getAsinsAt(previousTime);
+  const currentAsins = getAsinsAt(now);
   return {
     since: toIsoString(previousTime),
     new: [...currentAsins].filter((it) => !previousAsins.has(it)),

@@ -10,6 +10,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { getMarketOn } from "#service/world/market.ts";
+import type { Product } from "#service/world/world.ts";
 import { formatCount, formatCurrency } from "#shared/format.ts";
 import { type NotificationInput, notify } from "./notify.ts";
 
@@ -114,17 +115,32 @@ function findMarketChange({ world }: Workspace, asin: string, now: number): Mark
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
-  const priceChange = today.price / previousPrice - 1;
-  // Skip this if the workspace's own offer is the cheapest, because buyers then see that price.
-  if (Math.abs(priceChange) >= MIN_CHANGE.price && price === today.price) {
-    const title = `Price ${priceChange < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
-    const body = `${product.title} was ${formatCurrency(previousPrice)} the day before.`;
-    return { asin, weight: Math.abs(priceChange), title, body };
-  }
-  const sellerChange = today.offerCount - yesterday.offerCount;
-  if (sellerChange === 0 || Math.abs(sellerChange) < MIN_CHANGE.offers * yesterday.offerCount)
-    return undefined;
-  const title = `${formatCount(Math.abs(sellerChange), "seller")} ${sellerChange < 0 ? "left" : "joined"} a listing`;
-  const body = `${product.title} now has ${formatCount(today.offerCount, "offer")} from other sellers.`;
+  // Skip the price if the workspace's own offer is the cheapest, because buyers then see that price.
+  const priceChange = price === today.price ? findPriceChange(product, previousPrice, price) : undefined;
+  return priceChange ?? findSellerChange(product, yesterday.offerCount, today.offerCount);
+}
+
+function findPriceChange(
+  { asin, title: productTitle }: Product,
+  previousPrice: number,
+  price: number,
+): MarketChange | undefined {
+  const change = price / previousPrice - 1;
+  if (Math.abs(change) < MIN_CHANGE.price) return undefined;
+  const title = `Price ${change < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
+  const body = `${productTitle} was ${formatCurrency(previousPrice)} the day before.`;
+  return { asin, weight: Math.abs(change), title, body };
+}
+
+/** Counts all sellers except the workspace itself. */
+function findSellerChange(
+  { asin, title: productTitle }: Product,
+  previousCount: number,
+  count: number,
+): MarketChange | undefined {
+  const change = count - previousCount;
+  if (change === 0 || Math.abs(change) < MIN_CHANGE.offers * previousCount) return undefined;
+  const title = `${formatCount(Math.abs(change), "seller")} ${change < 0 ? "left" : "joined"} a listing`;
+  const body = `${productTitle} now has ${formatCount(count, "offer")} from other sellers.`;
   return { asin, weight: 0, title, body };
 }

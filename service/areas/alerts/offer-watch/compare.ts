@@ -4,6 +4,7 @@ import { HOUR } from "#service/kernel/clock.ts";
 import { hasChangedBy } from "#service/kernel/statistics.ts";
 import type { Offer } from "#service/world/world.ts";
 import {
+  type FollowedSeller,
   getActiveSellers,
   getOfferKey,
   getWatchedProduct,
@@ -11,6 +12,7 @@ import {
   type OfferWatch,
   type SeenOffer,
   type Sighting,
+  type WatchedProduct,
 } from "./records.ts";
 
 type DetectedChange = Pick<OfferChange, "kind" | "details">;
@@ -19,51 +21,73 @@ type DetectedChange = Pick<OfferChange, "kind" | "details">;
 const MAX_LISTED_OFFERS = 20;
 const MAX_SIGHTINGS = 60;
 
+const isCompleteList = (offers: readonly Offer[]) => offers.length <= MAX_LISTED_OFFERS;
+
 export function compareOffers(watch: OfferWatch, asin: string, offers: readonly Offer[], now: number) {
-  const { settings } = watch;
-  const product = getWatchedProduct(watch, asin);
-  const offerCount = offers.length;
-  const isComplete = offerCount <= MAX_LISTED_OFFERS;
   const changes: (DetectedChange & Pick<OfferChange, "followedId">)[] = [];
+  for (const seller of getActiveSellers(watch))
+    for (const change of compareSellerOffer(watch, asin, seller, offers, now))
+      changes.push({ ...change, followedId: seller.id });
 
-  for (const { id: followedId, seller_id } of getActiveSellers(watch)) {
-    const key = getOfferKey(followedId, asin);
-    const knownOffer = watch.offers.get(key);
-    const wasMissing = product.lacked.get(followedId);
-    const offer = offers.slice(0, MAX_LISTED_OFFERS).find(({ seller }) => seller.id === seller_id);
-    product.lacked.set(followedId, Boolean(wasMissing) || (!offer && isComplete));
-    const addChanges = (...newChanges: DetectedChange[]) =>
-      changes.push(...newChanges.map((it) => ({ ...it, followedId })));
+  const product = getWatchedProduct(watch, asin);
+  const countChange = compareOfferCount(product, offers.length, watch.settings);
+  if (countChange) changes.push({ ...countChange, followedId: null });
 
-    if (!offer) {
-      if (knownOffer && isComplete) addChanges(...recordMiss(knownOffer, settings, now));
-      continue;
-    }
-    const { price, fulfillment, buyBox } = offer;
-    const sighting = { at: now, price, fulfillment, buyBox, offerCount };
-    if (knownOffer) {
-      const offerChanges = findDifferences(knownOffer, sighting, offers[0]!.price, settings);
-      addChanges(...offerChanges);
-      if (offerChanges.some(({ kind }) => kind === "price" || kind === "returned"))
-        knownOffer.toldPrice = price;
-      const history = [sighting, ...knownOffer.history.slice(0, MAX_SIGHTINGS - 1)];
-      Object.assign(knownOffer, { state: "observed", removedAt: null, misses: [], history });
-      continue;
-    }
-    const inBaseline = wasMissing === undefined;
-    const newOffer = { followedId, asin, inBaseline, firstAt: now, removedAt: null, misses: [] };
-    watch.offers.set(key, { ...newOffer, state: "observed", toldPrice: price, history: [sighting] });
-    if (!inBaseline)
-      addChanges({ kind: wasMissing ? "new" : "first_observed", details: { price, fulfillment } });
-  }
+  const status = isCompleteList(offers) ? "complete" : "partial";
+  Object.assign(product, { checkedAt: now, offerCount: offers.length, status });
+  return changes;
+}
 
+/** Updates what is stored about a seller's offer, and returns the changes. */
+function compareSellerOffer(
+  watch: OfferWatch,
+  asin: string,
+  { id: followedId, seller_id }: FollowedSeller,
+  offers: readonly Offer[],
+  now: number,
+): DetectedChange[] {
+  const { lacked } = getWatchedProduct(watch, asin);
+  const key = getOfferKey(followedId, asin);
+  const knownOffer = watch.offers.get(key);
+  const offer = offers.slice(0, MAX_LISTED_OFFERS).find(({ seller }) => seller.id === seller_id);
+  const isMissing = !offer && isCompleteList(offers);
+  const wasMissing = lacked.get(followedId);
+  lacked.set(followedId, wasMissing || isMissing);
+  if (!offer) return knownOffer && isMissing ? recordMiss(knownOffer, watch.settings, now) : [];
+
+  const { price, fulfillment, buyBox } = offer;
+  const sighting = { at: now, price, fulfillment, buyBox, offerCount: offers.length };
+  if (knownOffer) return recordSighting(knownOffer, sighting, offers[0]!.price, watch.settings);
+
+  const inBaseline = wasMissing === undefined;
+  const newOffer = { followedId, asin, inBaseline, firstAt: now, removedAt: null, misses: [] };
+  watch.offers.set(key, { ...newOffer, state: "observed", toldPrice: price, history: [sighting] });
+  if (inBaseline) return [];
+  return [{ kind: wasMissing ? "new" : "first_observed", details: { price, fulfillment } }];
+}
+
+function compareOfferCount(
+  product: WatchedProduct,
+  offerCount: number,
+  { offer_count_min_delta, offer_count_pct }: Required<OfferWatchSettingsInput>,
+): DetectedChange | undefined {
   const previousCount = product.toldCount ?? product.offerCount ?? offerCount;
-  const { offer_count_min_delta, offer_count_pct } = settings;
   const hasMoved = hasChangedBy(previousCount, offerCount, offer_count_min_delta, offer_count_pct);
-  if (hasMoved)
-    changes.push({ kind: "offer_count", details: { old: previousCount, new: offerCount }, followedId: null });
   product.toldCount = hasMoved ? offerCount : previousCount;
-  Object.assign(product, { checkedAt: now, offerCount, status: isComplete ? "complete" : "partial" });
+  return hasMoved ? { kind: "offer_count", details: { old: previousCount, new: offerCount } } : undefined;
+}
+
+function recordSighting(
+  knownOffer: SeenOffer,
+  sighting: Sighting,
+  buyBoxPrice: number,
+  settings: Required<OfferWatchSettingsInput>,
+): DetectedChange[] {
+  const changes = findDifferences(knownOffer, sighting, buyBoxPrice, settings);
+  if (changes.some(({ kind }) => kind === "price" || kind === "returned"))
+    knownOffer.toldPrice = sighting.price;
+  const history = [sighting, ...knownOffer.history.slice(0, MAX_SIGHTINGS - 1)];
+  Object.assign(knownOffer, { state: "observed", removedAt: null, misses: [], history });
   return changes;
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { OfferChangeKind, OfferWatchRun, OfferWatchSettingsInput } from "#core/api/records/alerts.ts";
 import { offerChangeText } from "#features/alerts/offer-change-text.ts";
+import type { NotificationInput } from "#service/areas/notifications/notify.ts";
 import type { Observation } from "#service/areas/research/observations.ts";
 import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
 import { DAY, toIsoString } from "#service/kernel/clock.ts";
@@ -12,22 +13,32 @@ import { getLastCheckTimes } from "../last-checks.ts";
 import { compareOffers } from "./compare.ts";
 import { getActiveSellers, getWatchedProduct, type OfferChange, type OfferWatch } from "./records.ts";
 
-/**
- * For each kind of change: its setting, the words for the notification's title, and the view that lists it. The most
- * important kinds come first.
- */
-const CHANGE_KINDS = new Map<OfferChangeKind, [keyof OfferWatchSettingsInput, string, string]>([
-  ["buy_box", ["alert_buy_box", "won the Buy Box of", "prices"]],
-  ["new", ["alert_new", "began offering", "new"]],
-  ["returned", ["alert_new", "resumed offering", "new"]],
-  ["removed", ["alert_removed", "stopped offering", "removed"]],
-  ["first_observed", ["alert_first_observed", "was first seen on", "new"]],
-  ["price", ["alert_price", "changed the price of", "prices"]],
-  ["fulfillment", ["alert_fulfillment", "switched the fulfillment of", "prices"]],
-  ["offer_count", ["alert_offer_count", "Competing offers changed on", "prices"]],
-]);
+interface ChangeKind {
+  /** The setting that turns alerts about these changes on or off. */
+  setting: keyof OfferWatchSettingsInput;
+  /** The verb in the notification's title. */
+  action: string;
+  /** The view that lists these changes. */
+  view: string;
+}
+
+/** The most important kinds come first. */
+const CHANGE_KINDS: Record<OfferChangeKind, ChangeKind> = {
+  buy_box: { setting: "alert_buy_box", action: "won the Buy Box of", view: "prices" },
+  new: { setting: "alert_new", action: "began offering", view: "new" },
+  returned: { setting: "alert_new", action: "resumed offering", view: "new" },
+  removed: { setting: "alert_removed", action: "stopped offering", view: "removed" },
+  first_observed: { setting: "alert_first_observed", action: "was first seen on", view: "new" },
+  price: { setting: "alert_price", action: "changed the price of", view: "prices" },
+  fulfillment: { setting: "alert_fulfillment", action: "switched the fulfillment of", view: "prices" },
+  offer_count: { setting: "alert_offer_count", action: "Competing offers changed on", view: "prices" },
+};
+
 const PRODUCTS_PER_CALL = 20;
-const [MAX_RUNS, MAX_CHANGES, MAX_DESCRIBED_CHANGES, MAX_OBSERVATIONS] = [100, 3000, 4, 54];
+const MAX_RUNS = 100;
+const MAX_CHANGES = 3000;
+const MAX_DESCRIBED_CHANGES = 4;
+const MAX_OBSERVATIONS = 54;
 
 export function startRun(watch: OfferWatch, trigger: "manual" | "schedule", now: number): OfferWatchRun {
   const counts = { asins_checked: 0, complete: 0, partial: 0, errors: 0, api_calls: {}, events: {} };
@@ -57,35 +68,20 @@ export function runChecks(
   asins: readonly string[],
   now: number,
 ): OfferWatchRun {
-  const { world } = workspace;
   const remainingBudget = watch.settings.daily_asin_budget - countRecentChecks(watch, now);
   if (remainingBudget <= 0) return skipRun(run, "Today's budget for product checks is used up.");
   const getCheckTime = (asin: string) => watch.products.get(asin)?.checkedAt ?? 0;
   const asinsToCheck = asins.toSorted((a, b) => getCheckTime(a) - getCheckTime(b)).slice(0, remainingBudget);
 
-  for (const asin of asinsToCheck) {
-    const product = world.findProduct(asin);
-    const watched = getWatchedProduct(watch, asin);
-    if (!product || getSimulatedFault(product) === "fails") {
-      Object.assign(watched, { checkedAt: now, status: "error" });
-      run.errors++;
-      continue;
-    }
-    getLastCheckTimes(workspace).set(asin, now);
-    watched.looks = addObservation(watched.looks, { asin, at: now, source: "competition" });
-    for (const change of compareOffers(watch, asin, world.getOffers(product, now), now)) {
-      const alert = shouldReport(watch, change) ? "waiting" : "unwanted";
-      watch.changes.unshift({ ...change, id: randomUUID(), asin, at: now, alert });
-      run.events[change.kind] = (run.events[change.kind] ?? 0) + 1;
-    }
-    run[watched.status === "partial" ? "partial" : "complete"]++;
-  }
+  for (const asin of asinsToCheck) checkProduct(workspace, watch, run, asin, now);
 
-  const hasFailed = run.errors === asinsToCheck.length;
-  if (!hasFailed) for (const seller of getActiveSellers(watch)) seller.checkedAt = now;
   run.asins_checked = asinsToCheck.length;
   run.api_calls = { item_offers_batch: Math.ceil(asinsToCheck.length / PRODUCTS_PER_CALL) };
-  run.status = hasFailed ? "failed" : run.complete === asinsToCheck.length ? "succeeded" : "partial";
+  if (run.errors === asinsToCheck.length) run.status = "failed";
+  else {
+    run.status = run.complete === asinsToCheck.length ? "succeeded" : "partial";
+    for (const seller of getActiveSellers(watch)) seller.checkedAt = now;
+  }
   if (asins.length > remainingBudget)
     run.notes.push(
       `${formatCount(asins.length - remainingBudget, "product")} will be checked later, because the daily budget is used up.`,
@@ -95,6 +91,32 @@ export function runChecks(
     run.notes.push("The alert wasn't delivered to Discord: no webhook is set up.");
   watch.changes.splice(MAX_CHANGES);
   return run;
+}
+
+/** Checks one product, and adds the result to the run. */
+function checkProduct(
+  workspace: Workspace,
+  watch: OfferWatch,
+  run: OfferWatchRun,
+  asin: string,
+  now: number,
+): void {
+  const product = workspace.world.findProduct(asin);
+  const watched = getWatchedProduct(watch, asin);
+  if (!product || getSimulatedFault(product) === "fails") {
+    Object.assign(watched, { checkedAt: now, status: "error" });
+    run.errors++;
+    return;
+  }
+  getLastCheckTimes(workspace).set(asin, now);
+  watched.looks = addObservation(watched.looks, { asin, at: now, source: "competition" });
+  for (const change of compareOffers(watch, asin, workspace.world.getOffers(product, now), now)) {
+    const alert = shouldReport(watch, change) ? "waiting" : "unwanted";
+    watch.changes.unshift({ ...change, id: randomUUID(), asin, at: now, alert });
+    run.events[change.kind] = (run.events[change.kind] ?? 0) + 1;
+  }
+  if (watched.status === "partial") run.partial++;
+  else run.complete++;
 }
 
 function addObservation(observations: readonly Observation[] = [], observation: Observation): Observation[] {
@@ -107,7 +129,7 @@ const shouldReport = (
   { settings, sellers }: OfferWatch,
   { kind, followedId }: Pick<OfferChange, "kind" | "followedId">,
 ) =>
-  Boolean(settings[CHANGE_KINDS.get(kind)![0]]) &&
+  Boolean(settings[CHANGE_KINDS[kind].setting]) &&
   (followedId === null || sellers.some((it) => it.id === followedId && it.known_asin_enabled));
 
 /**
@@ -116,29 +138,40 @@ const shouldReport = (
  */
 function notifyAboutChanges(workspace: Workspace, watch: OfferWatch, now: number): string | null {
   watch.alertTimes = watch.alertTimes.filter((time) => time > now - DAY);
-  const waitingChanges = [...CHANGE_KINDS.keys()].flatMap((kind) =>
+  const waitingChanges = Object.keys(CHANGE_KINDS).flatMap((kind) =>
     watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
   );
-  const [firstChange] = waitingChanges;
+  const [firstChange, ...otherChanges] = waitingChanges;
   if (!firstChange || watch.alertTimes.length >= watch.settings.max_notifications_per_day) return null;
   watch.alertTimes.unshift(now);
   for (const change of waitingChanges) change.alert = "sent";
+  const notification = createNotification(workspace, watch, firstChange, otherChanges);
+  return deliverAlert(workspace, watch.settings.channels, notification, now);
+}
 
-  const findSeller = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
-  const lines = waitingChanges.slice(0, MAX_DESCRIBED_CHANGES).map((change) => {
-    const seller = findSeller(change.followedId);
+/** The title describes the first change, and the body lists a few of them. */
+function createNotification(
+  workspace: Workspace,
+  watch: OfferWatch,
+  firstChange: OfferChange,
+  otherChanges: readonly OfferChange[],
+): NotificationInput {
+  const findSeller = ({ followedId }: OfferChange) => watch.sellers.find(({ id }) => id === followedId);
+  const lines = [firstChange, ...otherChanges].slice(0, MAX_DESCRIBED_CHANGES).map((change) => {
+    const seller = findSeller(change);
     const title = workspace.world.findProduct(change.asin)?.title;
     return joinWithDots(seller?.display_name ?? seller?.seller_id, title, offerChangeText(change));
   });
-  const seller = findSeller(firstChange.followedId);
-  const [, usualAction, view] = CHANGE_KINDS.get(firstChange.kind)!;
-  const action = firstChange.details?.won === false ? "lost the Buy Box of" : usualAction;
-  const moreText =
-    waitingChanges.length > 1 ? `, and ${formatCount(waitingChanges.length - 1, "more change")}` : "";
-  const notification = {
+
+  const seller = findSeller(firstChange);
+  const { action, view } = CHANGE_KINDS[firstChange.kind];
+  let title = `${firstChange.details?.won === false ? "lost the Buy Box of" : action} a product`;
+  if (seller) title = `${seller.seller_id}: ${title}`;
+  if (otherChanges.length > 0) title += `, and ${formatCount(otherChanges.length, "more change")}`;
+  return {
     plane: "amazon",
     category: "competitors",
-    title: `${seller ? `${seller.seller_id}: ` : ""}${action} a product${moreText}`,
+    title,
     body: lines.join("\n"),
     link: `/alerts?activity=${view}`,
     payload: seller && {
@@ -146,6 +179,5 @@ function notifyAboutChanges(workspace: Workspace, watch: OfferWatch, now: number
       seller_id: seller.seller_id,
       seller_name: seller.display_name ?? undefined,
     },
-  } as const;
-  return deliverAlert(workspace, watch.settings.channels, notification, now);
+  };
 }

@@ -64,16 +64,15 @@ function addSampleData(workspace: Workspace, watch: OfferWatch): void {
     watch.sellers.push({ ...newSeller, status: "active", known_asin_enabled: true, checkedAt: null });
     const previousProducts = new Set(world.getStorefront(seller, lastCheckTime - 9 * DAY));
     const currentProducts = new Set(world.getStorefront(seller, lastCheckTime - DAY));
-    const groups = Map.groupBy(
-      new Set([...previousProducts, ...currentProducts]),
-      (it) => `${previousProducts.has(it)} ${currentProducts.has(it)}`,
-    );
-    for (const group of groups.values())
-      for (const { asin } of rng.sample(
-        group.filter((it) => getSimulatedFault(it) !== "fails"),
-        productsPerGroup,
-      ))
+    const groups = Map.groupBy(new Set([...previousProducts, ...currentProducts]), (product) => {
+      if (!previousProducts.has(product)) return "added";
+      return currentProducts.has(product) ? "kept" : "dropped";
+    });
+    for (const group of groups.values()) {
+      const checkableProducts = group.filter((product) => getSimulatedFault(product) !== "fails");
+      for (const { asin } of rng.sample(checkableProducts, productsPerGroup))
         Object.assign(getWatchedProduct(watch, asin), { isManual: true, isConfirmed: true });
+    }
   }
   for (let checkTime = lastCheckTime - days * DAY; checkTime <= lastCheckTime; checkTime += DAY)
     runChecks(

@@ -3,10 +3,12 @@ import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
 import type { MarketContext } from "#service/areas/keepa/days.ts";
+import type { NotificationInput } from "#service/areas/notifications/notify.ts";
 import { getSimulatedFault } from "#service/areas/research/simulated-faults.ts";
 import { MINUTE, toIsoString } from "#service/kernel/clock.ts";
 import { hasChangedBy } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
 import { deliverAlert } from "../delivery.ts";
 import { getLastCheckTimes } from "../last-checks.ts";
 import { getPreviousLow, METRIC_READERS } from "./metric-readers.ts";
@@ -71,6 +73,33 @@ function isTriggered(rule: Rule, value: number): boolean {
   return reference !== null && hasChangedBy(reference, value, 0, operator === "changed" ? 0 : limit);
 }
 
+const isEventRule = ({ metric }: Rule) => findAlertCondition(metric)?.isEvent === true;
+
+/** Describes the value that triggered a rule. Events have none; otherwise, the notification would say "at 1". */
+function describeValue(rule: Rule, value: number): string {
+  const isLowestPriceRule = rule.metric === "keepa_historical_low";
+  if (isEventRule(rule) && !isLowestPriceRule) return "";
+  const metric = isLowestPriceRule ? "keepa_buy_box_price" : rule.metric;
+  const valueText = formatAlertValue(metric, value);
+  // "Moves 5% or more" and "changes" don't give a direction, so show both values.
+  const isMove = rule.operator === "change_pct" || rule.operator === "changed";
+  return isMove
+    ? ` (from ${formatAlertValue(metric, rule.reference)} to ${valueText})`
+    : ` (at ${valueText})`;
+}
+
+function createNotification(rule: Rule, { asin, title }: Product, value: number): NotificationInput {
+  const plane = alertMetricPlane(rule.metric);
+  return {
+    plane,
+    category: CATEGORIES[rule.metric] ?? "price",
+    severity: "warning",
+    title: rule.name,
+    body: `${alertRuleSummary(rule)}${describeValue(rule, value)}: ${title}`,
+    link: plane === "keepa" ? `/keepa?asin=${asin}` : `/research/${asin.toLowerCase()}`,
+  };
+}
+
 export function checkRule(workspace: Workspace, rule: Rule, now: number): Outcome {
   const plane = alertMetricPlane(rule.metric);
   if (!rule.asin) return "needs_product";
@@ -103,27 +132,11 @@ export function checkRule(workspace: Workspace, rule: Rule, now: number): Outcom
   if (rule.last_triggered_at && now < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return finishCheck("quiet");
 
-  const isLowestPriceRule = rule.metric === "keepa_historical_low";
-  if (isLowestPriceRule) rule.knownLow = value;
-  // Don't show a value for events. Otherwise, the notification would say "at 1".
-  const shownValue = findAlertCondition(rule.metric)?.isEvent ? null : value;
-  const [metric, reportedValue] = isLowestPriceRule
-    ? ["keepa_buy_box_price", value]
-    : [rule.metric, shownValue];
-  // "Moves 5% or more" and "changes" don't give a direction, so show both values.
-  const isMove = rule.operator === "change_pct" || rule.operator === "changed";
-  const valuePrefix = isMove ? `from ${formatAlertValue(metric, rule.reference)} to` : "at";
-  const valueText =
-    reportedValue === null ? "" : ` (${valuePrefix} ${formatAlertValue(metric, reportedValue)})`;
-  const notification = {
-    plane,
-    category: CATEGORIES[rule.metric] ?? "price",
-    severity: "warning",
-    title: rule.name,
-    body: `${alertRuleSummary(rule)}${valueText}: ${product.title}`,
-    link: plane === "keepa" ? `/keepa?asin=${rule.asin}` : `/research/${rule.asin.toLowerCase()}`,
-  } as const;
+  if (rule.metric === "keepa_historical_low") rule.knownLow = value;
+  const notification = createNotification(rule, product, value);
   rule.last_delivery_error = deliverAlert(workspace, rule.channels, notification, now);
-  Object.assign(rule, { reference: value, last_value: shownValue, last_triggered_at: toIsoString(now) });
+  rule.reference = value;
+  rule.last_value = isEventRule(rule) ? null : value;
+  rule.last_triggered_at = toIsoString(now);
   return finishCheck("fired");
 }

@@ -30,7 +30,7 @@ const getPrices = (days: readonly Day[]) => days.flatMap(({ price }) => price ??
 export const getPreviousLow = (context: MarketContext, product: Product) =>
   Math.min(...getPrices(getLastDays(context, product).slice(0, -1)));
 
-/** Creates the reading for the profit or ROI. It returns what a new analysis of the product's lead would calculate. */
+/** Creates the reader for the profit or ROI. It returns what a new analysis of the product's lead would calculate. */
 const createProfitReader =
   (field: "net_profit" | "roi_pct"): MetricReader =>
   ({ workspace, now }, product) => {
@@ -54,11 +54,8 @@ export const METRIC_READERS: Record<AlertMetric, MetricReader> = {
     const eligibility = createEligibilityChecker(workspace);
     eligibility.check(asin, "Alert rule", { at: now });
     const status = eligibility.getStatus(asin);
-    return status === "eligible"
-      ? 1
-      : status === "restricted"
-        ? 2
-        : "Amazon didn't say whether you can sell it.";
+    if (status === "eligible") return 1;
+    return status === "restricted" ? 2 : "Amazon didn't say whether you can sell it.";
   },
   keepa_amazon_price: createMarketReader("amazonPrice", "Amazon currently doesn't sell this product."),
   keepa_buy_box_price: readPrice,

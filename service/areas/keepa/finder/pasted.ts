@@ -31,6 +31,11 @@ const FIELD_NAMES_BY_LABEL = new Map<string, string>([
 const MEASURE_PATTERN = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
 /** Splits the text at line breaks and colons, and before comparison signs. */
 const PIECE_SEPARATOR = /\n|:|(?=[≥≤<>])/;
+const BOUND_START = /^[≥≤<>$\d-]/;
+/** The first number of a range and the dash after it, for example in "5 – 20", "5 - 20" or "5 to 20". */
+const RANGE_START = /^([^≥≤<>].*?)(?:\s*–\s*|\s+(?:-|to)\s+)/;
+/** Comparison signs, units and other characters around a number. */
+const SIGNS_AND_UNITS = /^[≥≤<>=\s#]+|[,\s★]+$|\s*(?:g|mm)$/g;
 
 interface Entry {
   name: string;
@@ -40,22 +45,23 @@ interface Entry {
 }
 
 function parseEntries(text: string, errors: string[]): Entry[] {
-  const entries: Entry[] = [];
-  for (const piece of text
+  const pieces = text
     .split(PIECE_SEPARATOR)
-    .map((it) => it.trim())
-    .filter(Boolean)) {
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+  const entries: Entry[] = [];
+  for (const piece of pieces) {
     const lastEntry = entries.at(-1);
     const field = FIELDS.get(FIELD_NAMES_BY_LABEL.get(normalizeName(piece)) ?? "");
     const measure = MEASURE_PATTERN.exec(piece);
     const needsValue = lastEntry && lastEntry.field.kind !== "range" && lastEntry.values.length === 0;
+    const isBound = lastEntry?.field.kind === "range" && BOUND_START.test(piece);
     if (field && !needsValue) entries.push({ name: piece, field, values: [] });
     else if (measure && lastEntry) {
       // A name can be followed by several measures.
       if (lastEntry.values.length > 0) entries.push({ ...lastEntry, measure, values: [] });
       else lastEntry.measure = measure;
-    } else if (lastEntry && (needsValue || (lastEntry.field.kind === "range" && /^[≥≤<>$\d-]/.test(piece))))
-      lastEntry.values.push(piece);
+    } else if (needsValue || isBound) lastEntry.values.push(piece);
     else {
       errors.push(`“${piece}” isn't a filter that Keepa has.`);
       // Without this entry, the unknown filter's bounds would be added to the previous filter.
@@ -78,7 +84,8 @@ const UNKNOWN_FIELD: Field = {
 function findMeasuredField({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
   const [, days, measureName = "", percent] = measure ?? [];
   if (!days) return field;
-  const prefix = /^av/i.test(measureName) ? "avg" : percent ? "deltaPercent" : "delta";
+  let prefix = percent ? "deltaPercent" : "delta";
+  if (/^av/i.test(measureName)) prefix = "avg";
   const namePattern = new RegExp(`^${prefix}(\\d+)_${field.name.replace("current_", "")}$`);
   const getDistance = (it: Field) => Math.abs(Number(namePattern.exec(it.name)?.[1]) - Number(days));
   const [nearest] = [...FIELDS.values()]
@@ -89,26 +96,29 @@ function findMeasuredField({ name, field, measure }: Entry, approximations: stri
   return nearest;
 }
 
+/** Splits a range such as "5 – 20" into two bounds, "≥5" and "≤20". */
+const splitRange = (text: string) => text.replace(RANGE_START, "≥$1\n≤").split("\n");
+
 /** Returns null if a bound can't be read. A drop is a negative change, so its bounds are swapped. */
 function parseBounds(
   { name, unit }: Field,
   values: readonly string[],
   isDrop: boolean,
 ): KeepaFinderSelection | null {
-  const bounds: KeepaFinderSelection = {};
-  for (const value of values.flatMap((it) =>
-    it.replace(/^([^≥≤<>].*?)(?:\s*–\s*|\s+(?:-|to)\s+)/, "≥$1\n≤").split("\n"),
-  )) {
-    const numberText = value.replace(/^[≥≤<>=\s#]+|[,\s★]+$|\s*(?:g|mm)$/g, "");
-    const number = parseKeepaValue(
-      unit,
-      unit === "minutes" ? numberText : String(parseFilterNumber(numberText)),
-    );
-    if (number === null) return null;
-    if (!/^[≤<]/.test(value)) bounds[`${name}_${isDrop ? "lte" : "gte"}`] = isDrop ? -number : number;
-    if (!/^[≥>]/.test(value)) bounds[`${name}_${isDrop ? "gte" : "lte"}`] = isDrop ? -number : number;
+  if (values.length === 0) return null;
+  const selection: KeepaFinderSelection = {};
+  const minKey = `${name}_${isDrop ? "lte" : "gte"}`;
+  const maxKey = `${name}_${isDrop ? "gte" : "lte"}`;
+  for (const bound of values.flatMap(splitRange)) {
+    const numberText = bound.replace(SIGNS_AND_UNITS, "");
+    const valueText = unit === "minutes" ? numberText : String(parseFilterNumber(numberText));
+    const value = parseKeepaValue(unit, valueText);
+    if (value === null) return null;
+    // A number without a sign is both the minimum and the maximum.
+    if (!/^[≤<]/.test(bound)) selection[minKey] = isDrop ? -value : value;
+    if (!/^[≥>]/.test(bound)) selection[maxKey] = isDrop ? -value : value;
   }
-  return values.length > 0 ? bounds : null;
+  return selection;
 }
 
 function parseFilter(field: Field, { values, measure }: Entry): KeepaFinderSelection | null {

@@ -64,15 +64,14 @@ export function parseSearch(selection: Record<string, unknown>) {
   const sortField = FIELDS.get(sortName);
   const parsedFilters = Object.entries(selectedFilters).map(([key, value]) => parseFilter(key, value));
 
-  const errors = [
-    ...parsedFilters.filter((it) => typeof it === "string"),
-    ...[...FIELDS.values()]
-      .filter(({ name }) => Number(selectedFilters[`${name}_gte`]) > Number(selectedFilters[`${name}_lte`]))
-      .map(({ label }) => `${label}: the minimum is above the maximum`),
-    parsedFilters.length === 0 && "Set at least one filter",
-    page * perPage >= FINDER_RESULT_CAP && "A search can only show its first 10,000 results",
-    !sortField && `Keepa can't sort by “${sortName}”`,
-  ].filter((it) => it !== false);
+  const errors = parsedFilters.filter((it) => typeof it === "string");
+  for (const { name, label } of FIELDS.values()) {
+    const isReversed = Number(selectedFilters[`${name}_gte`]) > Number(selectedFilters[`${name}_lte`]);
+    if (isReversed) errors.push(`${label}: the minimum is above the maximum`);
+  }
+  if (parsedFilters.length === 0) errors.push("Set at least one filter");
+  if (page * perPage >= FINDER_RESULT_CAP) errors.push("A search can only show its first 10,000 results");
+  if (!sortField) errors.push(`Keepa can't sort by “${sortName}”`);
   if (errors.length > 0 || !sortField) return { errors };
 
   return {

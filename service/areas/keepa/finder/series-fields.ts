@@ -19,25 +19,35 @@ const STORED_UNITS: Partial<Record<SeriesUnit, [unit: KeepaUnit, factor: number]
   rank: ["rank", 1],
 };
 
+const LONG_PERIODS = [30, 90, 180, 365];
+
+/** A series' values in a period. Days without a value are left out. */
+interface Period {
+  values: number[];
+  /** Null if the last day has no value. */
+  latest: number | null;
+  average: number;
+}
+
+function readSeriesPeriod(series: Series, days: number, getValue: (period: Period) => FieldValue) {
+  function getPeriodValue(pastDays: Day[]): FieldValue {
+    const dailyValues = pastDays.map(series.getValue);
+    const average = averagePastDays(dailyValues);
+    if (average === null) return null;
+    const values = dailyValues.filter((value) => value !== null);
+    return getValue({ values, latest: dailyValues.at(-1) ?? null, average });
+  }
+  // The other series need the offers of each day.
+  const isCheap = series === SERIES.BUY_BOX_SHIPPING || series === SERIES.SALES;
+  return readPastDays(days, getPeriodValue, isCheap);
+}
+
 function createSeriesFields(key: string, series: Series) {
   const { label } = series;
   const [unit, factor] = STORED_UNITS[series.unit] ?? ["count", 1];
   const toStoredValue = (value: number | null) => value && Math.round(value * factor);
-  const readPeriod = (
-    days: number,
-    getValue: (period: { values: number[]; latest: number | null; average: number }) => FieldValue,
-  ) =>
-    readPastDays(
-      days,
-      (past: Day[]) => {
-        const dailyValues = past.map(series.getValue);
-        const average = averagePastDays(dailyValues);
-        const values = dailyValues.filter((value) => value !== null);
-        return average === null ? null : getValue({ values, latest: dailyValues.at(-1) ?? null, average });
-      },
-      series === SERIES.BUY_BOX_SHIPPING || series === SERIES.SALES,
-    );
-  const LONG_PERIODS = [30, 90, 180, 365];
+  const readPeriod = (days: number, getValue: (period: Period) => FieldValue) =>
+    readSeriesPeriod(series, days, getValue);
 
   return {
     current: [
