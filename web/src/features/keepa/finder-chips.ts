@@ -1,6 +1,7 @@
 /** Describes the filters of a search in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { formatDecimal, formatInteger, pluralize } from "#shared/format.ts";
+import { NON_FILTER_KEYS } from "./finder-search.ts";
 import {
   amazonFilterState,
   CORE_SIMPLE_FILTERS,
@@ -35,8 +36,6 @@ const FINDER_FALLBACK_LABELS = new Map<string, FieldInfo>([
 ]);
 const UNKNOWN_FIELD: FieldInfo = { label: "Advanced filter", unit: "count" };
 
-const NON_FILTER_KEYS = ["sort", "perPage", "page"];
-
 function formatFinderValue(unit: string, value: number): string {
   if (unit === "cents") return `${value < 0 ? "-" : ""}$${formatDollars(Math.abs(value))}`;
   if (unit === "percent") return `${value}%`;
@@ -46,8 +45,21 @@ function formatFinderValue(unit: string, value: number): string {
   );
 }
 
-const formatBound = (unit: string, value?: KeepaFinderValue) =>
-  typeof value === "number" ? formatFinderValue(unit, value) : null;
+/** Returns null if the range has no bounds. */
+function formatRange(
+  unit: string,
+  min: KeepaFinderValue | undefined,
+  max: KeepaFinderValue | undefined,
+  separator: string,
+): string | null {
+  const formatBound = (value?: KeepaFinderValue) =>
+    typeof value === "number" ? formatFinderValue(unit, value) : null;
+  const minText = formatBound(min);
+  const maxText = formatBound(max);
+  if (minText && maxText) return `${minText}${separator}${maxText}`;
+  if (minText) return `at least ${minText}`;
+  return maxText && `up to ${maxText}`;
+}
 
 function createSimpleChips(
   selection: KeepaFinderSelection,
@@ -59,27 +71,18 @@ function createSimpleChips(
     label ? [{ keys, label, advanced: false }] : [];
   const createNumberChips = (key: string, formatLabel: (value: number) => string) =>
     createChips([key], typeof selection[key] === "number" ? formatLabel(selection[key]) : null);
-  const createListChips = (
+  function createListChips(
     key: string,
     prefix: string,
     formatItem: (item: string | number) => string = String,
-  ) =>
-    createChips(
-      [key],
-      Array.isArray(selection[key]) && selection[key].length > 0
-        ? `${prefix}: ${selection[key].map(formatItem).join(", ")}`
-        : null,
-    );
+  ) {
+    const items = selection[key];
+    if (!Array.isArray(items) || items.length === 0) return [];
+    return createChips([key], `${prefix}: ${items.map(formatItem).join(", ")}`);
+  }
   const getCategoryName = (id: string | number) => categoryNames[Number(id)] ?? `#${id}`;
 
-  const minPrice = formatBound("cents", selection[priceMin]);
-  const maxPrice = formatBound("cents", selection[priceMax]);
-  const priceText =
-    minPrice && maxPrice
-      ? `${minPrice}–${maxPrice}`
-      : minPrice
-        ? `at least ${minPrice}`
-        : maxPrice && `up to ${maxPrice}`;
+  const priceText = formatRange("cents", selection[priceMin], selection[priceMax], "–");
   return [
     ...createChips(
       [priceMin, priceMax].filter((key) => key in selection),
@@ -104,10 +107,8 @@ function formatAdvancedLabel(
   fieldName: string,
   filters: KeepaFinderSelection,
 ): string {
-  const low = formatBound(unit, filters[`${fieldName}_gte`]);
-  const high = formatBound(unit, filters[`${fieldName}_lte`]);
-  if (low || high)
-    return `${label}: ${low && high ? `${low} to ${high}` : low ? `at least ${low}` : `up to ${high}`}`;
+  const rangeText = formatRange(unit, filters[`${fieldName}_gte`], filters[`${fieldName}_lte`], " to ");
+  if (rangeText) return `${label}: ${rangeText}`;
   const [value] = Object.values(filters);
   if (value === true) return unit === "flag" ? label : `${label}: yes`;
   return `${label}: ${value === false ? "no" : [value].flat().join(", ")}`;

@@ -65,6 +65,9 @@ export const FINDER_PRESETS: readonly { name: string; selection: KeepaFinderSele
   { name: "At a 90-day low", selection: { isLowest90_BUY_BOX_SHIPPING: true, current_SALES_lte: 100_000 } },
 ];
 
+/** The fields of a `KeepaFinderQuery` that aren't filters. */
+export const NON_FILTER_KEYS: readonly string[] = ["sort", "perPage", "page"];
+
 const isEmptyArray = (value: unknown) => Array.isArray(value) && value.length === 0;
 
 export const omitFilters = (selection: KeepaFinderSelection, keys: readonly string[]): KeepaFinderSelection =>
@@ -100,17 +103,16 @@ const sortSchema = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
  * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the current sort order and page
  * size if the new search doesn't include them.
  */
-export function applyQuery(
-  search: FinderSearch,
-  { sort, perPage, page: _, ...filters }: Record<string, unknown>,
-): FinderSearch {
-  const sortPair = sortSchema.safeParse(sort).data?.[0];
+export function applyQuery(search: FinderSearch, query: Record<string, unknown>): FinderSearch {
+  let sel: KeepaFinderSelection = {};
+  for (const [key, value] of Object.entries(query)) {
+    if (NON_FILTER_KEYS.includes(key)) continue;
+    sel = updateFilter(sel, key, filterValueSchema.safeParse(value).data);
+  }
+  const sortPair = sortSchema.safeParse(query.sort).data?.[0];
   return {
-    sel: Object.entries(filters).reduce<KeepaFinderSelection>(
-      (selection, [key, value]) => updateFilter(selection, key, filterValueSchema.safeParse(value).data),
-      {},
-    ),
+    sel,
     sort: sortPair ? { field: sortPair[0], dir: sortPair[1] } : search.sort,
-    perPage: Number(perPage) || search.perPage,
+    perPage: Number(query.perPage) || search.perPage,
   };
 }

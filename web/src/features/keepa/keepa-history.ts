@@ -28,7 +28,9 @@ const KEEPA_CONTEXT_SERIES = [
 
 /** Returns the lines, time span and axes of a chart, or null if there is no time span to draw. */
 export function buildHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {
-  const drawnSeries = keys.flatMap((key) => (history[key]?.points.length ? { key, ...history[key] } : []));
+  const drawnSeries = keys
+    .filter((key) => history[key]?.points.length)
+    .map((key) => ({ key, ...history[key]! }));
   const times = drawnSeries.flatMap(({ points }) => points.map(([time]) => toEpochMs(time)));
   const [earliest, end] = getExtent(times.filter(isFiniteNumber));
   const start = days === null ? earliest : Math.max(earliest, end - days * DAY_MS);

@@ -24,36 +24,28 @@ function parseDropCount(value: unknown): number | null {
 const describeRankDrops = (count: number, days: number, comparison: string) =>
   `Keepa counted ${formatInteger(count)} sales-rank drops in the last ${days} days${comparison}. Each drop is usually at least one sale, so this is a floor.`;
 
-/**
- * Describes a product's monthly sales. Uses Amazon's own figure if there is one, and the number of sales rank drops
- * otherwise.
- */
-export function describeMonthlySales(
-  row: SalesFigures<"monthly_sold" | "rank_drops_30d" | "rank_drops_90d"> | null | undefined,
-): { value: string; detail: string; title: string } | null {
-  const boughtCount = formatBoughtCount(row?.monthly_sold);
-  if (boughtCount) {
-    return {
-      value: boughtCount,
-      detail: "bought last month",
-      title: `Amazon's "bought in past month" figure as Keepa reports it: ${boughtCount} means at least ${boughtCount.slice(0, -1)}.`,
-    };
-  }
+interface MonthlySales {
+  value: string;
+  detail: string;
+  title: string;
+}
 
-  const drops30Days = parseDropCount(row?.rank_drops_30d);
-  const drops90Days = parseDropCount(row?.rank_drops_90d);
-  if (drops30Days !== null && (drops30Days >= MIN_RELIABLE_DROPS || drops90Days === null)) {
-    return {
-      value: `≈${formatInteger(drops30Days)}`,
-      detail: "sales (rank drops, 30 d)",
-      title: describeRankDrops(
-        drops30Days,
-        30,
-        drops90Days === null ? "" : ` (${formatInteger(drops90Days)} in 90 days)`,
-      ),
-    };
-  }
-  if (drops90Days === null) return null;
+const describeBoughtCount = (boughtCount: string): MonthlySales => ({
+  value: boughtCount,
+  detail: "bought last month",
+  title: `Amazon's "bought in past month" figure as Keepa reports it: ${boughtCount} means at least ${boughtCount.slice(0, -1)}.`,
+});
+
+function describe30DayDrops(drops30Days: number, drops90Days: number | null): MonthlySales {
+  const comparison = drops90Days === null ? "" : ` (${formatInteger(drops90Days)} in 90 days)`;
+  return {
+    value: `≈${formatInteger(drops30Days)}`,
+    detail: "sales (rank drops, 30 d)",
+    title: describeRankDrops(drops30Days, 30, comparison),
+  };
+}
+
+function describe90DayDrops(drops90Days: number, drops30Days: number | null): MonthlySales {
   const monthlyDrops = drops90Days / 3;
   const comparison =
     drops30Days === null ? "" : ` (${formatInteger(drops30Days)} in the last 30, too few to go on alone)`;
@@ -62,6 +54,23 @@ export function describeMonthlySales(
     detail: "sales (rank drops, 90 d ÷ 3)",
     title: describeRankDrops(drops90Days, 90, comparison),
   };
+}
+
+/**
+ * Describes a product's monthly sales. Uses Amazon's own figure if there is one, and the number of sales rank drops
+ * otherwise.
+ */
+export function describeMonthlySales(
+  row: SalesFigures<"monthly_sold" | "rank_drops_30d" | "rank_drops_90d"> | null | undefined,
+): MonthlySales | null {
+  const boughtCount = formatBoughtCount(row?.monthly_sold);
+  if (boughtCount) return describeBoughtCount(boughtCount);
+
+  const drops30Days = parseDropCount(row?.rank_drops_30d);
+  const drops90Days = parseDropCount(row?.rank_drops_90d);
+  if (drops30Days !== null && (drops30Days >= MIN_RELIABLE_DROPS || drops90Days === null))
+    return describe30DayDrops(drops30Days, drops90Days);
+  return drops90Days === null ? null : describe90DayDrops(drops90Days, drops30Days);
 }
 
 const formatRange = (low: number, high: number) => `${formatInteger(low)}–${formatInteger(high)}`;

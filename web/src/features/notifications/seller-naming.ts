@@ -23,36 +23,45 @@ const findUsableName = ({ seller_id, display_name, keepa_name }: KnownSeller) =>
     (name) => name && name.toUpperCase() !== seller_id.toUpperCase(),
   );
 
-/** Adds the names of tracked sellers to a notification that only has their ids. */
-export function addSellerNames(
-  { title, body, link, payload }: Pick<Notification, "title" | "body" | "link" | "payload">,
-  sellers: readonly KnownSeller[] = [],
-): NamedNotification {
-  const findName = (id: string) =>
-    sellers
-      .filter(({ seller_id }) => seller_id.toUpperCase() === id.toUpperCase())
-      .map(findUsableName)
-      .find(Boolean);
-  const addNames = (text: string) =>
-    text.replace(ALL_SELLER_IDS, (id, index: number) => {
-      const name = findName(id);
-      const isNamed = text.endsWith(`${name} (`, index) && text.startsWith(")", index + id.length);
-      return name && !isNamed ? `${name} (${id})` : id;
-    });
+const findNameById = (sellers: readonly KnownSeller[], id: string) =>
+  sellers
+    .filter(({ seller_id }) => seller_id.toUpperCase() === id.toUpperCase())
+    .map(findUsableName)
+    .find(Boolean);
 
+/** Returns the seller that a notification is about. */
+function findSeller(
+  { link, payload }: Pick<Notification, "link" | "payload">,
+  sellers: readonly KnownSeller[],
+) {
   const recordId = (asString(payload?.competitor_id) ?? SELLER_LINK.exec(link ?? "")?.[1])?.toLowerCase();
   const knownSeller = sellers.find(({ id }) => id.toLowerCase() === recordId);
   const sellerId = EXACT_SELLER_ID.exec(asString(payload?.seller_id) ?? "")?.[0] ?? knownSeller?.seller_id;
   const name =
     asString(payload?.seller_name)?.trim() ||
     (knownSeller && findUsableName(knownSeller)) ||
-    (sellerId && findName(sellerId));
+    (sellerId && findNameById(sellers, sellerId));
+  return { sellerId, name };
+}
 
-  const namedTexts = { title: name ? title : addNames(title), body: body && addNames(body) };
-  if (!name || !sellerId) return namedTexts;
-  return {
-    ...namedTexts,
-    sellerId,
-    title: title.startsWith(`${sellerId}:`) ? name + title.slice(sellerId.length) : title,
-  };
+/** Adds the name before each seller id in a text, unless it's already there. */
+const insertNames = (text: string, sellers: readonly KnownSeller[]) =>
+  text.replace(ALL_SELLER_IDS, (id, index: number) => {
+    const name = findNameById(sellers, id);
+    const isNamed = text.endsWith(`${name} (`, index) && text.startsWith(")", index + id.length);
+    return name && !isNamed ? `${name} (${id})` : id;
+  });
+
+/** Adds the names of tracked sellers to a notification that only has their ids. */
+export function addSellerNames(
+  notification: Pick<Notification, "title" | "body" | "link" | "payload">,
+  sellers: readonly KnownSeller[] = [],
+): NamedNotification {
+  const { title } = notification;
+  const body = notification.body && insertNames(notification.body, sellers);
+  const { sellerId, name } = findSeller(notification, sellers);
+  if (!name) return { title: insertNames(title, sellers), body };
+  if (!sellerId) return { title, body };
+  const namedTitle = title.startsWith(`${sellerId}:`) ? name + title.slice(sellerId.length) : title;
+  return { title: namedTitle, body, sellerId };
 }

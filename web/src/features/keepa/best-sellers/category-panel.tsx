@@ -20,7 +20,7 @@ interface CategoryPanelProps {
 }
 
 export function CategoryPanel({ selected, onSelect, limit, onLimitChange }: CategoryPanelProps) {
-  const { text, setText, matches, isSearching, failure } = useCategorySearch(selected);
+  const { text, setText, matches, isSearching, errorMessage } = useCategorySearch(selected);
   return (
     <ExplorerFilterRail
       title="Category"
@@ -50,9 +50,9 @@ export function CategoryPanel({ selected, onSelect, limit, onLimitChange }: Cate
       <RailField label="Top">
         <CountSelect aria-label="How many best sellers" value={limit} onChange={onLimitChange} />
       </RailField>
-      {failure && (
+      {errorMessage && (
         <p role="alert" className="col-span-full text-label text-negative">
-          Category search didn't run: {failure}
+          Category search didn't run: {errorMessage}
         </p>
       )}
       {matches && (

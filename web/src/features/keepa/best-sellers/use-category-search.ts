@@ -9,7 +9,7 @@ export function useCategorySearch(initial?: KeepaCategoryMatch) {
   const [text, setText] = useState(initial?.name ?? "");
   const [matches, setMatches] = useState(initial && [initial]);
   const [isSearching, setSearching] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const [errorMessage, setErrorMessage] = useState<string | null>(null);
   const term = useDebouncedValue(text.trim(), 600);
   const lastTerm = useRef(term);
 
@@ -18,12 +18,12 @@ export function useCategorySearch(initial?: KeepaCategoryMatch) {
     lastTerm.current = term;
     let isCurrent = true;
     setSearching(true);
-    setFailure(null);
+    setErrorMessage(null);
     keepaApi
       .categories(term)
       .then(
         ({ categories }) => isCurrent && setMatches(categories),
-        (error) => isCurrent && setFailure(keepaErrorText(error)),
+        (error) => isCurrent && setErrorMessage(keepaErrorText(error)),
       )
       .finally(() => isCurrent && setSearching(false));
     return () => {
@@ -32,5 +32,5 @@ export function useCategorySearch(initial?: KeepaCategoryMatch) {
     };
   }, [term]);
 
-  return { text, setText, matches, isSearching, failure };
+  return { text, setText, matches, isSearching, errorMessage };
 }

@@ -8,14 +8,14 @@ import { useAutoRun } from "../use-auto-run.ts";
 export function useDebouncedRun(
   inputs: unknown,
   delayMs: number,
-  run: (isUserStarted: boolean) => void,
+  run: (start: { isUserStarted: boolean }) => void,
   enabled: boolean,
 ) {
   const key = JSON.stringify(inputs);
   const isSettled = useDebouncedValue(key, delayMs) === key;
-  const markAsRun = useAutoRun(key, () => run(false), enabled && isSettled);
+  const markAsRun = useAutoRun(key, () => run({ isUserStarted: false }), enabled && isSettled);
   return () => {
     markAsRun(key);
-    run(true);
+    run({ isUserStarted: true });
   };
 }

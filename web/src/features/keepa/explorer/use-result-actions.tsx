@@ -19,24 +19,32 @@ const describeSavedLeads = ({ added, skipped, rejected }: KeepaLeadsSaved) =>
     rejected.length > 0 ? `; ${rejected.length} couldn't be saved` : "",
   ].join("");
 
-const getCompareError = (count: number) =>
-  count < 2 ? "Pick 2 to 10 products" : count > 10 ? "Compare up to 10 products" : undefined;
+function getCompareError(count: number): string | undefined {
+  if (count < 2) return "Pick 2 to 10 products";
+  return count > 10 ? "Compare up to 10 products" : undefined;
+}
+
+/** Holds a set of ASINs that belong to a result. A new result starts with an empty set. */
+function useResultAsins(resultRows: readonly KeepaRow[] | undefined) {
+  const [state, setState] = useState({ source: resultRows, asins: NO_ASINS });
+  const getAsins = ({ source, asins }: typeof state) => (source === resultRows ? asins : NO_ASINS);
+  const updateAsins = (update: (current: ReadonlySet<string>) => ReadonlySet<string>) =>
+    setState((current) => ({ source: resultRows, asins: update(getAsins(current)) }));
+  return [getAsins(state), updateAsins] as const;
+}
 
 /**
  * Lets the user select rows of a result, save them as leads with a tag, and compare them. Pass `tableProps` to
  * `KeepaRowsTable`. A new result clears the selection and the "In leads" marks.
  */
 export function useKeepaResultActions(tag: string, resultRows: readonly KeepaRow[] | undefined) {
-  const [selection, setSelection] = useState({ source: resultRows, asins: NO_ASINS });
-  const [saved, setSaved] = useState({ source: resultRows, asins: NO_ASINS });
+  const [selectedAsins, updateSelectedAsins] = useResultAsins(resultRows);
+  const [savedAsins, updateSavedAsins] = useResultAsins(resultRows);
   const [comparedAsins, setComparedAsins] = useState<string[] | null>(null);
 
   const rows = useMemo(
-    () =>
-      (resultRows ?? []).map((row) =>
-        saved.source === resultRows && saved.asins.has(row.asin) ? { ...row, in_leads: true } : row,
-      ),
-    [resultRows, saved],
+    () => (resultRows ?? []).map((row) => (savedAsins.has(row.asin) ? { ...row, in_leads: true } : row)),
+    [resultRows, savedAsins],
   );
 
   const saveKeepaLeads = useWrite({
@@ -45,33 +53,23 @@ export function useKeepaResultActions(tag: string, resultRows: readonly KeepaRow
     successMessage: describeSavedLeads,
     errorMessage: keepaErrorText,
     onSuccess({ rejected }, selectedRows) {
-      const savedAsins = selectedRows
+      const newAsins = selectedRows
         .map(({ asin }) => asin)
         .filter((asin) => !rejected.some((it) => it.asin === asin));
-      setSaved(({ source, asins }) => ({
-        source: resultRows,
-        asins: new Set([...(source === resultRows ? asins : []), ...savedAsins]),
-      }));
+      updateSavedAsins((current) => new Set([...current, ...newAsins]));
     },
   });
-
-  const renderSaveButton = (selectedRows: KeepaRow[], label: string, isDisabled = false) => (
-    <Button
-      size="sm"
-      disabled={isDisabled || selectedRows.length === 0 || saveKeepaLeads.pending}
-      loading={saveKeepaLeads.pending}
-      onClick={() => saveKeepaLeads.run(selectedRows)}
-    >
-      <ListPlus aria-hidden="true" />
-      {label}
-    </Button>
-  );
 
   function renderBulkActions(selectedRows: KeepaRow[]) {
     const reason = getCompareError(selectedRows.length);
     return (
       <>
-        {renderSaveButton(selectedRows, "Save to Leads")}
+        <SaveLeadsButton
+          label="Save to Leads"
+          pending={saveKeepaLeads.pending}
+          disabled={selectedRows.length === 0}
+          onClick={() => saveKeepaLeads.run(selectedRows)}
+        />
         <Button
           size="sm"
           disabled={reason !== undefined}
@@ -93,14 +91,35 @@ export function useKeepaResultActions(tag: string, resultRows: readonly KeepaRow
   return {
     tableProps: {
       rows,
-      selected: selection.source === resultRows ? selection.asins : NO_ASINS,
-      onSelectionChange: (asins: ReadonlySet<string>) => setSelection({ source: resultRows, asins }),
+      selected: selectedAsins,
+      onSelectionChange: (asins: ReadonlySet<string>) => updateSelectedAsins(() => asins),
       bulkActions: renderBulkActions,
     },
     /** Saves all rows, including those that the IP risk filter hides. */
-    renderSaveAllButton: (label: string, isDisabled: boolean) => renderSaveButton(rows, label, isDisabled),
+    renderSaveAllButton: (label: string, isDisabled: boolean) => (
+      <SaveLeadsButton
+        label={label}
+        pending={saveKeepaLeads.pending}
+        disabled={isDisabled || rows.length === 0}
+        onClick={() => saveKeepaLeads.run(rows)}
+      />
+    ),
     dialog: comparedAsins && (
       <KeepaCompareDialog asins={comparedAsins} onClose={() => setComparedAsins(null)} />
     ),
   };
 }
+
+interface SaveLeadsButtonProps {
+  label: string;
+  pending: boolean;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+const SaveLeadsButton = ({ label, pending, disabled, onClick }: SaveLeadsButtonProps) => (
+  <Button size="sm" disabled={disabled || pending} loading={pending} onClick={onClick}>
+    <ListPlus aria-hidden="true" />
+    {label}
+  </Button>
+);

@@ -38,7 +38,7 @@ export function useProductFinder({
   const [waitsForRun, setWaitsForRun] = useState(false);
   const [pendingTextCounts, setPendingTextCounts] = useState<Record<PendingTextState, number>>({
     typing: 0,
-    refused: 0,
+    invalid: 0,
   });
   const status = useKeepaStatus().data;
   const catalogue = useQuery({ queryKey: keepaKeys.fields, queryFn: keepaApi.fields, staleTime: Infinity });
@@ -73,7 +73,7 @@ export function useProductFinder({
   const activeCount = Object.keys(sel).length;
 
   function getBlockedReason(): string | null {
-    if (pendingTextCounts.refused > 0) {
+    if (pendingTextCounts.invalid > 0) {
       return "Fix the highlighted filters: enter a number (or a comma-separated list of whole numbers), or clear it.";
     }
     if (status?.available === false) return status.reason || "Keepa isn't switched on for this workspace";

@@ -81,8 +81,8 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   );
   const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? scan);
   const request = toScanRequest(settings);
-  function startScan(isUserStarted: boolean): void {
-    resultsScroll.expectResults({ isUserStarted });
+  function startScan(options: { isUserStarted: boolean }): void {
+    resultsScroll.expectResults(options);
     void run(request);
   }
   const scanNow = useDebouncedRun(request, 700, startScan, ipRisk.isReady);

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useState } from "react";
+import type { IpRiskFilter } from "#core/api/records/ip-risk.ts";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import { ipRiskHiddenMessage, splitByIpRiskFilter } from "#features/ip-risk/list-filter.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
@@ -122,44 +123,30 @@ export function KeepaRowsTable({
   const { filter } = useIpRiskSettings().settings;
   const [showsHidden, setShowsHidden] = useState(false);
   const openProduct = useLatestCallback(onOpen);
-  const sortable = tableProps.onSortChange && sortableColumns;
+  const sortableIds = tableProps.onSortChange && sortableColumns;
   const columns = useMemo(
     () => [
       createProductColumn(openProduct, filter),
-      ...COLUMNS.map((column) => ({ ...column, sortable: column.sortable && sortable?.includes(column.id) })),
+      ...COLUMNS.map((column) => ({
+        ...column,
+        sortable: column.sortable && sortableIds?.includes(column.id),
+      })),
       SAVE_COLUMN,
     ],
-    [openProduct, filter, sortable],
+    [openProduct, filter, sortableIds],
   );
 
   // Treat the list as empty while an error replaces the rows, so that users can't select rows that they can't see.
   const availableRows = tableProps.error ? [] : rows;
   const { visible, hidden } = splitByIpRiskFilter(availableRows, filter);
   const shownRows = showsHidden ? availableRows : visible;
+  const shownSelection = selected && new Set(shownRows.map(getAsin).filter((asin) => selected.has(asin)));
 
   function reportChanges(selection: ReadonlySet<string>): void {
     for (const { asin } of shownRows) {
       if (selection.has(asin) !== (selected?.has(asin) ?? false)) onSelect?.(asin, selection.has(asin));
     }
   }
-
-  const note = (serverHidden > 0 || hidden.length > 0) && (
-    <div role="status" className="flex flex-wrap items-baseline gap-x-3">
-      {serverHidden > 0 && <span>{ipRiskHiddenMessage(serverHidden, filter)}</span>}
-      {hidden.length > 0 && (
-        <>
-          <span>
-            {showsHidden
-              ? `Showing ${hidden.length} hidden by your IP risk filter`
-              : ipRiskHiddenMessage(hidden.length, filter)}
-          </span>
-          <Button variant="link" size="xs" onClick={() => setShowsHidden(!showsHidden)}>
-            {showsHidden ? "Hide them again" : "Show them"}
-          </Button>
-        </>
-      )}
-    </div>
-  );
 
   return (
     <DataTable
@@ -175,14 +162,57 @@ export function KeepaRowsTable({
       sort={sort}
       manualSort
       selection={onSelect || onSelectionChange ? "multi" : "none"}
-      selected={selected && new Set(shownRows.map(getAsin).filter((asin) => selected.has(asin)))}
+      selected={shownSelection}
       onSelectionChange={(selection) => (onSelectionChange ?? reportChanges)(selection)}
       bulkLabel="Selected products"
       filtered
       empty={{ noMatches: empty }}
-      note={note}
+      note={
+        (serverHidden > 0 || hidden.length > 0) && (
+          <HiddenRowsNote
+            serverHidden={serverHidden}
+            hiddenCount={hidden.length}
+            filter={filter}
+            showsHidden={showsHidden}
+            onToggle={() => setShowsHidden(!showsHidden)}
+          />
+        )
+      }
     />
   );
 }
 
 const getAsin = ({ asin }: KeepaRow) => asin;
+
+interface HiddenRowsNoteProps {
+  serverHidden: number;
+  /** How many of the received rows are hidden, unless `showsHidden` is set. */
+  hiddenCount: number;
+  filter: IpRiskFilter;
+  showsHidden: boolean;
+  onToggle: () => void;
+}
+
+const HiddenRowsNote = ({
+  serverHidden,
+  hiddenCount,
+  filter,
+  showsHidden,
+  onToggle,
+}: HiddenRowsNoteProps) => (
+  <div role="status" className="flex flex-wrap items-baseline gap-x-3">
+    {serverHidden > 0 && <span>{ipRiskHiddenMessage(serverHidden, filter)}</span>}
+    {hiddenCount > 0 && (
+      <>
+        <span>
+          {showsHidden
+            ? `Showing ${hiddenCount} hidden by your IP risk filter`
+            : ipRiskHiddenMessage(hiddenCount, filter)}
+        </span>
+        <Button variant="link" size="xs" onClick={onToggle}>
+          {showsHidden ? "Hide them again" : "Show them"}
+        </Button>
+      </>
+    )}
+  </div>
+);

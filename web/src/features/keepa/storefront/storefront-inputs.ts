@@ -20,10 +20,9 @@ export interface StorefrontInputs {
 
 /** Returns only the filters that are filled in, or null if there are none. */
 export function parseCriteria(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
-  const filledCriteria = STOREFRONT_CRITERIA_FIELDS.flatMap(([key]) =>
-    filters[key]?.trim() ? [[key, parseFilterNumber(filters[key])]] : [],
-  );
-  return filledCriteria.length > 0 ? Object.fromEntries(filledCriteria) : null;
+  const filledKeys = STOREFRONT_CRITERIA_FIELDS.map(([key]) => key).filter((key) => filters[key]?.trim());
+  if (filledKeys.length === 0) return null;
+  return Object.fromEntries(filledKeys.map((key) => [key, parseFilterNumber(filters[key]!)]));
 }
 
 /** Accepts a seller ID, or a URL that contains one. */

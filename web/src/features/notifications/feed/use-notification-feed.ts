@@ -26,6 +26,22 @@ function usePlaneFeed(plane: DataPlane, { show, group }: FeedFilter) {
   return { plane, feedQuery, items, hasFailed, hasMore: feedQuery.hasNextPage };
 }
 
+type PlaneFeed = ReturnType<typeof usePlaneFeed>;
+
+/** Loads older notifications until the page is full. Returns true until then. */
+function useFillPage(planeFeeds: readonly PlaneFeed[], isShort: boolean, cutoffPlane?: DataPlane): boolean {
+  const loadableFeeds = planeFeeds.filter(({ hasMore, hasFailed }) => hasMore && !hasFailed);
+  // If a failed plane limits how far the merged list goes, loading more from the other plane can't fill the page.
+  const isCutOff = planeFeeds.some(({ plane, hasFailed }) => hasFailed && plane === cutoffPlane);
+  const isFilling = isShort && loadableFeeds.length > 0 && !isCutOff;
+  const isFetching = planeFeeds.some(({ feedQuery }) => feedQuery.isFetching);
+  useEffect(() => {
+    if (!isFilling || isFetching) return;
+    for (const { feedQuery } of loadableFeeds) void feedQuery.fetchNextPage({ cancelRefetch: false });
+  });
+  return isFilling;
+}
+
 export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
 
 /** Returns one page of notifications from both planes. Loads older notifications until the page is full. */
@@ -43,17 +59,7 @@ export function useNotificationFeed(filter: FeedFilter, requestedPage: number) {
     requestedPage,
     knownTotal,
   );
-  // If the failed plane limits how far the merged list goes, loading more from the other plane can't fill the page.
-  const isFilling =
-    isShort &&
-    workingFeeds.some(({ hasMore }) => hasMore) &&
-    !failedFeeds.some(({ plane }) => plane === cutoffPlane);
-  const shouldLoadMore = isFilling && !planeFeeds.some(({ feedQuery }) => feedQuery.isFetching);
-  useEffect(() => {
-    if (!shouldLoadMore) return;
-    for (const { feedQuery, hasMore } of workingFeeds)
-      if (hasMore) void feedQuery.fetchNextPage({ cancelRefetch: false });
-  });
+  const isFilling = useFillPage(planeFeeds, isShort, cutoffPlane);
 
   return {
     ...page,

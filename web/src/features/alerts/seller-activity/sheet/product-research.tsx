@@ -33,13 +33,6 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
     runOnOpen: { vars: {} },
   });
   const isBusy = loading || running;
-  const analysis = runError ? (
-    <ErrorState dataName="the analysis" error={runError} />
-  ) : data ? (
-    <Analysis analysis={data} />
-  ) : (
-    isBusy && <TableSkeleton rows={3} />
-  );
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
@@ -60,14 +53,20 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
           Open in Product Research
         </LinkButton>
       </div>
-      {analysis && (
+      {(runError || data || isBusy) && (
         <div>
           <PanelSubhead as="h4">Your account: eligibility and fees</PanelSubhead>
-          {analysis}
+          <AnalysisResult analysis={data} error={runError} />
         </div>
       )}
     </>
   );
+}
+
+/** Shows a placeholder until there is an analysis or an error. */
+function AnalysisResult({ analysis, error }: { analysis?: ProductAnalysis | null; error: unknown }) {
+  if (error) return <ErrorState dataName="the analysis" error={error} />;
+  return analysis ? <Analysis analysis={analysis} /> : <TableSkeleton rows={3} />;
 }
 
 const toNewLead = (product: OfferWatchProduct): NewLead => ({

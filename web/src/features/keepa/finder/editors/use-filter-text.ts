@@ -1,15 +1,17 @@
 import { type ChangeEvent, createContext, type SyntheticEvent, use, useLayoutEffect, useState } from "react";
 
 /** Why a field's text isn't part of the search yet: the user is still typing, or the text is invalid. */
-export type PendingTextState = "typing" | "refused";
+export type PendingTextState = "typing" | "invalid";
 
 /** Reports a field whose text isn't part of the search yet. Returns a function that withdraws the report. */
 export const PendingTextContext = createContext<(state: PendingTextState) => () => void>(() => () => {});
 
-interface Draft extends Record<PendingTextState, boolean> {
+interface Draft {
   text: string;
   /** The saved text when the user started typing. */
   originalText: string;
+  isTyping: boolean;
+  isInvalid: boolean;
 }
 
 /**
@@ -23,20 +25,24 @@ export function useFilterText(
 ) {
   const [draft, setDraft] = useState<Draft | null>(null);
   if (draft && draft.originalText !== savedText) setDraft(null);
-  const { typing = false, refused = false } = draft ?? {};
+  const isTyping = draft?.isTyping ?? false;
+  const isInvalid = draft?.isInvalid ?? false;
   const reportPendingText = use(PendingTextContext);
-  useLayoutEffect(() => (typing ? reportPendingText("typing") : undefined), [typing, reportPendingText]);
-  useLayoutEffect(() => (refused ? reportPendingText("refused") : undefined), [refused, reportPendingText]);
+  useLayoutEffect(() => (isTyping ? reportPendingText("typing") : undefined), [isTyping, reportPendingText]);
+  useLayoutEffect(
+    () => (isInvalid ? reportPendingText("invalid") : undefined),
+    [isInvalid, reportPendingText],
+  );
 
   return {
     value: draft?.text ?? savedText,
-    isInvalid: refused,
+    isInvalid,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-      setDraft({ text: target.value, originalText: savedText, typing: true, refused }),
+      setDraft({ text: target.value, originalText: savedText, isTyping: true, isInvalid }),
     onBlur({ currentTarget: { value: text, validity } }: SyntheticEvent<HTMLInputElement>) {
       // Check `badInput` too, because a half-typed date has an empty value.
       if (validity.badInput || (draft && isInvalidText?.(text)))
-        return setDraft({ text, originalText: savedText, typing: false, refused: true });
+        return setDraft({ text, originalText: savedText, isTyping: false, isInvalid: true });
       setDraft(null);
       if (text !== savedText) save(text);
     },
