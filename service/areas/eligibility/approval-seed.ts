@@ -24,37 +24,55 @@ import {
 
 export type Approval = Required<ApprovalRecord>;
 
-/** The sample records. `expiresIn` is the number of days until the approval expires. */
-const SAMPLE_RECORDS: [
-  ApprovalScope,
-  ApprovalState,
-  done: number,
-  expiresIn: number | null,
-  notes: string | null,
-][] = [
-  [
-    "brand",
-    "gathering_documents",
-    1,
-    null,
-    "The supplier promised the invoice for Friday.\nAsk for a letter of authorization as well.",
-  ],
-  ["asin", "submitted", 6, null, "Amazon asked for photos of all sides of the package."],
-  ["brand", "approved", 5, 12, "The brand's letter is about to expire: ask for a new one in time."],
-  ["brand", "not_started", 0, null, null],
-  ["category", "gathering_documents", 2, null, null],
-  ["category", "approved", 5, 240, null],
-  ["brand", "submitted", 4, null, null],
-  ["asin", "denied", 6, null, "The address on the invoice didn't match Seller Central."],
-  ["brand", "approved", 5, 27, null],
-  ["brand", "expired", 5, -18, null],
+interface SampleRecord {
+  scope: ApprovalScope;
+  state: ApprovalState;
+  /** How many steps of the checklist are done. */
+  doneCount: number;
+  /** In how many days the approval expires. */
+  expiresIn?: number;
+  notes?: string;
+}
+
+const SAMPLE_RECORDS: SampleRecord[] = [
+  {
+    scope: "brand",
+    state: "gathering_documents",
+    doneCount: 1,
+    notes: "The supplier promised the invoice for Friday.\nAsk for a letter of authorization as well.",
+  },
+  {
+    scope: "asin",
+    state: "submitted",
+    doneCount: 6,
+    notes: "Amazon asked for photos of all sides of the package.",
+  },
+  {
+    scope: "brand",
+    state: "approved",
+    doneCount: 5,
+    expiresIn: 12,
+    notes: "The brand's letter is about to expire: ask for a new one in time.",
+  },
+  { scope: "brand", state: "not_started", doneCount: 0 },
+  { scope: "category", state: "gathering_documents", doneCount: 2 },
+  { scope: "category", state: "approved", doneCount: 5, expiresIn: 240 },
+  { scope: "brand", state: "submitted", doneCount: 4 },
+  {
+    scope: "asin",
+    state: "denied",
+    doneCount: 6,
+    notes: "The address on the invoice didn't match Seller Central.",
+  },
+  { scope: "brand", state: "approved", doneCount: 5, expiresIn: 27 },
+  { scope: "brand", state: "expired", doneCount: 5, expiresIn: -18 },
 ];
 
 /**
- * Returns the products, brands and categories for the sample records. Approved records are about products that the
- * account can sell, and the others about products that need approval.
+ * Returns a function that finds the products, brands or categories for a sample record. Approved records are about
+ * products that the account can sell, and the others about products that need approval.
  */
-function getSubjects(workspace: Workspace) {
+function createSubjectFinder(workspace: Workspace) {
   const { products } = workspace.world;
   const brands = [...new Set(products.map(({ brand }) => brand))];
   const categories = [...new Set(products.map(({ subcategory }) => subcategory))];
@@ -62,11 +80,19 @@ function getSubjects(workspace: Workspace) {
     VERDICTS[getPastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
   const asins = products.map(({ asin }) => asin);
   const stockedAsins = asins.filter((it) => wasSelling(workspace, it) && needsApproval(it));
-  return {
-    asin: () => (stockedAsins.length >= 4 ? stockedAsins : asins.filter(needsApproval)),
-    brand: (isOpen: boolean) =>
-      brands.filter((it) => getBrandVerdict(workspace, it) === (isOpen ? "open" : "brand-gated")),
-    category: (isOpen: boolean) => categories.filter((it) => isCategoryGated(workspace, it) !== isOpen),
+
+  return ({ scope, state }: SampleRecord): string[] => {
+    const isApproved = state === "approved";
+    switch (scope) {
+      case "asin":
+        return stockedAsins.length >= 4 ? stockedAsins : asins.filter(needsApproval);
+      case "brand": {
+        const verdict = isApproved ? "open" : "brand-gated";
+        return brands.filter((it) => getBrandVerdict(workspace, it) === verdict);
+      }
+      case "category":
+        return categories.filter((it) => isCategoryGated(workspace, it) !== isApproved);
+    }
   };
 }
 
@@ -88,23 +114,38 @@ function createSampleDocument(
   };
 }
 
+/** Returns an invoice for records with some progress, and a letter for brands that were approved. */
+function createSampleDocuments(
+  rng: Random,
+  { scope, doneCount }: SampleRecord,
+  updateDay: Day,
+  expiryDay: Day | null,
+): ApprovalDocument[] {
+  const documents: ApprovalDocument[] = [];
+  if (doneCount > 1) documents.push(createSampleDocument(rng, "invoice", updateDay - rng.int(5, 60), null));
+  if (expiryDay !== null && scope === "brand")
+    documents.push(createSampleDocument(rng, "loa", expiryDay - 365, expiryDay));
+  return documents;
+}
+
 export function createSampleApprovals(workspace: Workspace): Approval[] {
   const { at, hasPast } = getOrigin(workspace);
   if (!hasPast) return [];
   const rng = createRandom(`${workspace.id} approvals`);
-  const subjects = getSubjects(workspace);
+  const calendar = getCalendar(workspace);
+  const findSubjects = createSubjectFinder(workspace);
   const usedSubjects = new Set<string>();
   const sampleRecords =
     workspace.world.size === "large" ? [...SAMPLE_RECORDS, ...SAMPLE_RECORDS] : SAMPLE_RECORDS;
 
-  return sampleRecords.flatMap(([scope, state, doneCount, expiresIn, notes], i) => {
-    const subject = rng.pick(subjects[scope](state === "approved").filter((it) => !usedSubjects.has(it)));
+  return sampleRecords.flatMap((sampleRecord, i) => {
+    const subject = rng.pick(findSubjects(sampleRecord).filter((it) => !usedSubjects.has(it)));
     if (!subject) return [];
     usedSubjects.add(subject);
+    const { scope, state, doneCount, expiresIn, notes } = sampleRecord;
     const isRepeat = i >= SAMPLE_RECORDS.length;
     const updatedAt = at - (3 + i * i * 9) * HOUR;
-    const expiryDay =
-      expiresIn === null ? null : getCalendar(workspace).getDayAt(at) + expiresIn * (isRepeat ? 2 : 1);
+    const expiryDay = expiresIn === undefined ? null : calendar.getDayAt(at) + expiresIn * (isRepeat ? 2 : 1);
     const product = workspace.world.products.find((it) =>
       [it.asin, it.brand, it.subcategory].includes(subject),
     );
@@ -119,21 +160,7 @@ export function createSampleApprovals(workspace: Workspace): Approval[] {
       remind_on: expiryDay === null ? null : formatDay(expiryDay - 7),
       notes: [caseId, !isRepeat && notes].filter(Boolean).join("\n") || null,
       checklist: createChecklist(scope === "asin" ? INVOICE_STEPS : RECOMMENDED_STEPS, doneCount),
-      documents: [
-        ...(doneCount > 1
-          ? [
-              createSampleDocument(
-                rng,
-                "invoice",
-                getCalendar(workspace).getDayAt(updatedAt) - rng.int(5, 60),
-                null,
-              ),
-            ]
-          : []),
-        ...(expiryDay !== null && scope === "brand"
-          ? [createSampleDocument(rng, "loa", expiryDay - 365, expiryDay)]
-          : []),
-      ],
+      documents: createSampleDocuments(rng, sampleRecord, calendar.getDayAt(updatedAt), expiryDay),
       updated_at: toIsoString(updatedAt),
     };
   });

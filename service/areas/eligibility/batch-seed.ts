@@ -25,6 +25,19 @@ export interface Batch extends Omit<EligibilityBatch, "total" | "checked" | "cou
 const STOPPED_ROUNDS = [1, 8, 22];
 const UNNAMED_ROUND = 4;
 
+function createLabel(round: number, supplier: string, createdAt: string, itemCount: number): string {
+  switch (getRoundSource(round)) {
+    case "csv":
+      return `${supplier.split(" ")[0]?.toLowerCase()}-prices-${createdAt.slice(0, 10)}.csv`;
+    case "paste":
+      return round % 2 ? `${supplier} offer` : `Pasted list (${formatCount(itemCount, "ASIN")})`;
+    case "inventory":
+      return `Check selling eligibility (${formatCount(itemCount, "product")})`;
+    case "recheck":
+      return `Re-check (${formatCount(itemCount, "product")})`;
+  }
+}
+
 /** Generates the bulk checks that appear in the products' histories, newest first. */
 export function createSampleBatches(workspace: Workspace): Batch[] {
   if (!getOrigin(workspace).hasPast) return [];
@@ -51,17 +64,11 @@ export function createSampleBatches(workspace: Workspace): Batch[] {
     const source = getRoundSource(round);
     const created_at = toIsoString(getRoundTime(workspace, round));
     const supplier = rng.pick(SUPPLIERS).name;
-    const label = {
-      csv: `${supplier.split(" ")[0]?.toLowerCase()}-prices-${created_at.slice(0, 10)}.csv`,
-      paste: round % 2 ? `${supplier} offer` : `Pasted list (${formatCount(items.length, "ASIN")})`,
-      inventory: `Check selling eligibility (${formatCount(items.length, "product")})`,
-      recheck: `Re-check (${formatCount(items.length, "product")})`,
-    }[source];
     const id = rng.uuid();
     if (items.length === 0) return [];
     return {
       id,
-      label: round === UNNAMED_ROUND ? null : label,
+      label: round === UNNAMED_ROUND ? null : createLabel(round, supplier, created_at, items.length),
       source,
       recheck: source === "recheck",
       created_at,

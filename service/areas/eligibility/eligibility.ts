@@ -1,3 +1,4 @@
+import type { Provenance } from "#core/api/records/common.ts";
 import type { EligibilityItem, PastEligibilityCheck } from "#core/api/records/eligibility.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
@@ -112,11 +113,16 @@ export function createEligibilityChecker(workspace: Workspace) {
     getProductEligibility(asin: string): ProductEligibility {
       const check = getLatestCheck(asin);
       const { reason, approval_url, checked_at, fresh, state } = getStoredResult(asin);
-      const secondScope = check?.verdict === "brand-gated" && getSecondApproval(workspace, asin);
-      const approval_links = approval_url
-        ? [approval_url, ...(secondScope ? [`${approval_url}&scope=${secondScope}`] : [])]
-        : [];
       const isDemo = workspace.mode === "demo";
+
+      const approval_links = approval_url ? [approval_url] : [];
+      const secondScope = check?.verdict === "brand-gated" && getSecondApproval(workspace, asin);
+      if (approval_url && secondScope) approval_links.push(`${approval_url}&scope=${secondScope}`);
+
+      let sourceStatus: Provenance["status"] = fresh ? "live" : "cached";
+      if (isDemo) sourceStatus = "sample";
+      if (!check) sourceStatus = "unknown";
+
       return {
         asin,
         status: toEligibilityStatus({ state }),
@@ -124,7 +130,7 @@ export function createEligibilityChecker(workspace: Workspace) {
         reasons:
           check && reason ? [{ code: VERDICTS[check.verdict].code, message: reason, approval_links }] : [],
         provenance: {
-          status: !check ? "unknown" : isDemo ? "sample" : fresh ? "live" : "cached",
+          status: sourceStatus,
           source: isDemo ? "sample data" : "Amazon Listings Restrictions",
           as_of: checked_at,
           confidence: null,

@@ -37,25 +37,32 @@ const describeDrop = ({ lost, before, after }: Drop) =>
   `${lost} of ${before.count} sellers left around ${formatDate(after.at)}`;
 
 export function buildHeadline({ history: { product }, category, drops, events }: Evidence): string {
+  const listedText = isOnComplaintsList(product) && `${product.brand} is on the reported-complaints list`;
+  if (category === "insufficient_data")
+    return listedText ? `${TOO_FEW_READINGS} ${listedText}.` : TOO_FEW_READINGS;
   const [worstDrop] = rankDropFindings(drops);
-  const isListed = isOnComplaintsList(product);
-  const listedText = `${product.brand} is on the reported-complaints list`;
-  if (category === "insufficient_data") return `${TOO_FEW_READINGS}${isListed ? ` ${listedText}.` : ""}`;
-  if (!worstDrop) {
-    const isChurning = events.some(({ kind, finding }) => kind === "rapid_churn" && finding);
-    const summary = isChurning
-      ? "No group of sellers left in this window"
-      : "Sellers came and went normally in this window";
-    if (isListed)
-      return `${summary}, but ${listedText}. Make sure you're allowed to resell it before you buy.`;
-    return isChurning
-      ? `${summary}, but offers kept appearing and vanishing within minutes. That is mostly harmless; look closer before a large order.`
-      : `${summary}: nothing suggests that the brand had sellers removed.`;
-  }
-  const listedSuffix = isListed ? `, and ${listedText}` : "";
+  return worstDrop
+    ? buildDropHeadline(worstDrop, category, listedText)
+    : buildHeadlineWithoutDrop(events, listedText);
+}
+
+function buildDropHeadline(drop: Drop, category: IpRiskCategory, listedText: string | false): string {
+  const listedSuffix = listedText ? `, and ${listedText}` : "";
   return category === "moderate"
-    ? `${describeDrop(worstDrop)}${listedSuffix}. That can be an ordinary shortage or a brand acting against resellers; look closer before a large order.`
-    : `${describeDrop(worstDrop)}, all at once${listedSuffix}. A listing looks like this when a brand has resellers removed, though Keepa can't show the cause. Ask the brand before you buy.`;
+    ? `${describeDrop(drop)}${listedSuffix}. That can be an ordinary shortage or a brand acting against resellers; look closer before a large order.`
+    : `${describeDrop(drop)}, all at once${listedSuffix}. A listing looks like this when a brand has resellers removed, though Keepa can't show the cause. Ask the brand before you buy.`;
+}
+
+function buildHeadlineWithoutDrop(events: readonly IpRiskEvent[], listedText: string | false): string {
+  const isChurning = events.some(({ kind, finding }) => kind === "rapid_churn" && finding);
+  const summary = isChurning
+    ? "No group of sellers left in this window"
+    : "Sellers came and went normally in this window";
+  if (listedText)
+    return `${summary}, but ${listedText}. Make sure you're allowed to resell it before you buy.`;
+  return isChurning
+    ? `${summary}, but offers kept appearing and vanishing within minutes. That is mostly harmless; look closer before a large order.`
+    : `${summary}: nothing suggests that the brand had sellers removed.`;
 }
 
 export function getConfidence({ coverage, readings }: History, enrich: boolean): IpRiskConfidence {
@@ -195,50 +202,62 @@ export function buildIndicators({ events }: Evidence): IpRiskIndicator[] {
   });
 }
 
+function getLikelihood({ isLikely = false, isPossible = false }): IpRiskAlternative["assessment"] {
+  if (isLikely) return "likely";
+  return isPossible ? "possible" : "unlikely";
+}
+
 export function getAlternatives({ history, category, drops, events }: Evidence): IpRiskAlternative[] {
   const hasEvent = (...types: IpRiskEvent["type"][]) => events.some(({ type }) => types.includes(type));
-  const getLikelihood = (isLikely: boolean, isPossible: boolean) =>
-    isLikely ? "likely" : isPossible ? "possible" : "unlikely";
   const isStrong = category === "high" || category === "elevated";
   return [
     {
       key: "brand_policy",
       title: "The brand changed who may sell",
       detail: "A new distributor or an approval requirement removes sellers without any complaint.",
-      assessment: getLikelihood(false, drops.length > 0),
+      assessment: getLikelihood({ isPossible: drops.length > 0 }),
     },
     {
       key: "supply",
       title: "Sellers ran out of stock",
       detail: "Sellers who buy from one source run out together and come back together.",
-      assessment: getLikelihood(hasEvent("stockout") && !isStrong, hasEvent("stockout") || drops.length > 0),
+      assessment: getLikelihood({
+        isLikely: hasEvent("stockout") && !isStrong,
+        isPossible: hasEvent("stockout") || drops.length > 0,
+      }),
     },
     {
       key: "price",
       title: "The price was no longer profitable",
       detail: "When the Buy Box price falls, sellers with higher costs withdraw.",
-      assessment: getLikelihood(drops.some(isPriceCut), false),
+      assessment: getLikelihood({ isLikely: drops.some(isPriceCut) }),
     },
     {
       key: "amazon",
       title: "Amazon competed",
       detail: "Few sellers stay on a listing where Amazon holds the Buy Box.",
       assessment: history.readings.some(({ hasAmazon }) => hasAmazon)
-        ? getLikelihood(drops.some(isAmazonEntry), hasEvent("amazon_entry", "amazon_exit"))
+        ? getLikelihood({
+            isLikely: drops.some(isAmazonEntry),
+            isPossible: hasEvent("amazon_entry", "amazon_exit"),
+          })
         : "ruled_out",
     },
     {
       key: "repricing",
       title: "Offers were switched on and off",
       detail: "Repricers and sellers of single units open and close offers within minutes.",
-      assessment: getLikelihood(hasEvent("short_lived_entrant"), hasEvent("oscillation")),
+      assessment: getLikelihood({
+        isLikely: hasEvent("short_lived_entrant"),
+        isPossible: hasEvent("oscillation"),
+      }),
     },
     {
       key: "data_gap",
       title: "Keepa missed changes",
       detail: "After a pause in its readings, many small changes look like one large one.",
       assessment: hasEvent("coverage_gap")
-        ? getLikelihood(category === "insufficient_data", true)
+        ? getLikelihood({ isLikely: category === "insufficient_data", isPossible: true })
         : "ruled_out",
     },
   ];

@@ -15,6 +15,13 @@ export const getSellerName = (seller: Seller) => (seller === AMAZON ? "Amazon" :
 
 const normalizeName = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
 
+/** Returns at which ends of the period the seller's stay may have been longer than what Keepa saw. */
+function getCensoring(isPresentAtStart: boolean, isPresentAtEnd: boolean): IpRiskSeller["censoring"] {
+  if (isPresentAtStart && isPresentAtEnd) return "both";
+  if (isPresentAtStart) return "left";
+  return isPresentAtEnd ? "right" : null;
+}
+
 export function getParticipation(
   { world, product, readings }: History,
   drops: readonly Drop[],
@@ -42,30 +49,34 @@ export function getParticipation(
       : "none";
   }
 
+  function createRow({ seller, fulfillment }: Offer, seenIndexes: Set<number>): IpRiskSeller {
+    const indexes = [...seenIndexes];
+    const first = indexes[0]!;
+    const last = indexes.at(-1)!;
+    const isPresentAtStart = first === 0;
+    const isPresentAtEnd = last === readings.length - 1;
+    const returnCount = getAdjacentPairs(indexes).filter(([a, b]) => b > a + 1).length;
+    return {
+      seller_id: seller.id,
+      name: seller.name,
+      is_amazon: seller === AMAZON,
+      fba: fulfillment === "AMZ" ? null : fulfillment === "FBA",
+      first_seen: toIsoString(readings[first]!.at),
+      last_seen: toIsoString(readings[last]!.at),
+      censoring: getCensoring(isPresentAtStart, isPresentAtEnd),
+      observed_days: seenIndexes.size,
+      status: isPresentAtEnd ? "active" : "not_seen_recently",
+      returned: returnCount > 0,
+      gaps: getAdjacentPairs(readings.slice(first, last + 1)).filter(([a, b]) => isGapBetween(a, b)).length,
+      entries: returnCount + Number(!isPresentAtStart),
+      exits: returnCount + Number(!isPresentAtEnd),
+      bb_share_pct: getPercentage(winnerIds.filter((id) => id === seller.id).length, readings.length),
+      affiliation: getAffiliation(seller, seenIndexes),
+    };
+  }
+
   const sellers = [...sellersById.values()]
-    .map(({ offer: { seller, fulfillment }, seenIndexes }): IpRiskSeller => {
-      const indexes = [...seenIndexes];
-      const [first, last] = [indexes[0]!, indexes.at(-1)!];
-      const [isPresentAtStart, isPresentAtEnd] = [first === 0, last === readings.length - 1];
-      const returnCount = getAdjacentPairs(indexes).filter(([a, b]) => b > a + 1).length;
-      return {
-        seller_id: seller.id,
-        name: seller.name,
-        is_amazon: seller === AMAZON,
-        fba: fulfillment === "AMZ" ? null : fulfillment === "FBA",
-        first_seen: toIsoString(readings[first]!.at),
-        last_seen: toIsoString(readings[last]!.at),
-        censoring: isPresentAtStart ? (isPresentAtEnd ? "both" : "left") : isPresentAtEnd ? "right" : null,
-        observed_days: seenIndexes.size,
-        status: isPresentAtEnd ? "active" : "not_seen_recently",
-        returned: returnCount > 0,
-        gaps: getAdjacentPairs(readings.slice(first, last + 1)).filter(([a, b]) => isGapBetween(a, b)).length,
-        entries: returnCount + Number(!isPresentAtStart),
-        exits: returnCount + Number(!isPresentAtEnd),
-        bb_share_pct: getPercentage(winnerIds.filter((id) => id === seller.id).length, readings.length),
-        affiliation: getAffiliation(seller, seenIndexes),
-      };
-    })
+    .map(({ offer, seenIndexes }) => createRow(offer, seenIndexes))
     .sort((a, b) => (b.observed_days ?? 0) - (a.observed_days ?? 0));
   return { sellers, winnerIds };
 }
