@@ -1,5 +1,5 @@
 /** Formats the key figures of a finding from the service's raw values. */
-import { capitalize, formatDecimal } from "#shared/format.ts";
+import { capitalize, formatDecimal, pluralize } from "#shared/format.ts";
 import type { Finding } from "#ui/product/finding-model.ts";
 import { IP_RISK_CATEGORIES } from "./vocabulary.ts";
 
@@ -50,17 +50,23 @@ const replaceUnderscores = (text: string) => text.replaceAll("_", " ").trim();
 export const findingMetricLabel = (key: string) =>
   FINDING_METRIC_LABELS.get(key) ?? capitalize(replaceUnderscores(key.replace(/_pct$/, " share")));
 
+function formatNumber(key: string, value: number): string {
+  if (key === "ip_risk_index") return `${Math.round(value)}/100`;
+  const text = String(formatDecimal(value));
+  if (key.endsWith("_pct")) return `${text}%`;
+  if (key.endsWith("_days")) return `${text} ${pluralize(value, "day")}`;
+  return text;
+}
+
+const findCategoryLabel = (category: MetricValue) =>
+  Object.entries(IP_RISK_CATEGORIES).find(([name]) => name === category)?.[1].label;
+
 /** Returns null if the value has nothing to show. */
 export function findingMetricValue(key: string, value: MetricValue): string | null {
   if (typeof value === "boolean") return value ? "Yes" : "No";
-  if (typeof value === "number") {
-    if (key === "ip_risk_index") return `${Math.round(value)}/100`;
-    const dayUnit = value === 1 ? " day" : " days";
-    return `${formatDecimal(value)}${key.endsWith("_pct") ? "%" : key.endsWith("_days") ? dayUnit : ""}`;
-  }
-  const categoryEntry =
-    key === "ip_risk_category" && Object.entries(IP_RISK_CATEGORIES).find(([name]) => name === value);
-  return categoryEntry ? categoryEntry[1].label : replaceUnderscores(String(value ?? "")) || null;
+  if (typeof value === "number") return formatNumber(key, value);
+  const categoryLabel = key === "ip_risk_category" && findCategoryLabel(value);
+  return categoryLabel || replaceUnderscores(String(value ?? "")) || null;
 }
 
 export const findingMetrics = (metrics?: Record<string, MetricValue> | null): Finding["metrics"] =>

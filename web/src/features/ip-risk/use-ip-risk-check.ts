@@ -32,6 +32,20 @@ interface CheckedProduct {
 const STALE_AFTER_MS = 3_600_000;
 const LOADING = { kind: "loading" } as const;
 
+/**
+ * Returns whether the user has approved spending tokens, and a function to change this. The approval only covers this
+ * product with these settings. If the user returns to both, the paid result is shown again while it's fresh.
+ */
+function useApproval(key: string, asin: string, options: IpRiskQuery) {
+  const queryClient = useQueryClient();
+  const [approval, setApproval] = useState({ key: "", isGranted: false });
+  if (approval.key !== key) setApproval({ key, isGranted: wasApproved(queryClient, asin, options) });
+  return {
+    isApproved: approval.key === key && approval.isGranted,
+    setApproved: (isGranted: boolean) => setApproval({ key, isGranted }),
+  };
+}
+
 /** Assesses a product's IP risk. If this costs many Keepa tokens, asks the user for approval first. */
 export function useIpRiskCheck({ asin: rawAsin, embedded }: CheckedProduct) {
   const queryClient = useQueryClient();
@@ -42,12 +56,7 @@ export function useIpRiskCheck({ asin: rawAsin, embedded }: CheckedProduct) {
   const key = [useOptionalAuth()?.me?.organization_id ?? "", asin, JSON.stringify(options)].join("|");
   const isForProduct = (assessment: IpRiskAssessment) => assessment.asin?.toUpperCase() === asin;
 
-  // The user's approval to spend tokens only covers this product with these settings. If the user returns to both, the
-  // paid result is shown again while it's fresh.
-  const [approval, setApproval] = useState({ key: "", isGranted: false });
-  if (approval.key !== key) setApproval({ key, isGranted: wasApproved(queryClient, asin, options) });
-  const isApproved = approval.key === key && approval.isGranted;
-
+  const { isApproved, setApproved } = useApproval(key, asin, options);
   const [dismissedKey, setDismissedKey] = useState<string>();
   const embeddedAssessment =
     isIpRiskAssessment(embedded) && isForProduct(embedded) && ipRiskMatchesSettings(embedded, options)
@@ -107,7 +116,7 @@ export function useIpRiskCheck({ asin: rawAsin, embedded }: CheckedProduct) {
     prefs,
     options,
     isRefreshing: state.kind === "ready" && state.isRefreshing,
-    approve: () => setApproval({ key, isGranted: state.kind === "confirm" }),
+    approve: () => setApproved(state.kind === "confirm"),
     retry() {
       if (!prefs.isLoaded) prefs.reload();
       else if (error && canFetch) void refetch({ cancelRefetch: false });

@@ -21,28 +21,39 @@ export function parseAsinCheckList(text: string, maxItems = BULK_CHECK_MAX): Asi
   const asins = new Set<string>();
   const identifiers = new Set<string>();
   const invalid = new Set<string>();
-  for (const [originalToken, seller_sku] of parseTokens(text.replace(/^\uFEFF/, ""))) {
-    const token = originalToken.toUpperCase();
-    if (ASIN_PATTERN.test(token)) {
-      if (!asins.has(token) && items.length < maxItems) items.push({ asin: token, seller_sku });
-      asins.add(token);
-    } else if (BARCODE_PATTERN.test(token)) identifiers.add(token);
-    else if (token !== "" && token !== "ASIN") invalid.add(originalToken);
+  for (const { token, sku } of parseTokens(text.replace(/^\uFEFF/, ""))) {
+    const code = token.toUpperCase();
+    if (ASIN_PATTERN.test(code)) {
+      if (!asins.has(code) && items.length < maxItems) items.push({ asin: code, seller_sku: sku });
+      asins.add(code);
+    } else if (BARCODE_PATTERN.test(code)) identifiers.add(code);
+    else if (code !== "" && code !== "ASIN") invalid.add(token);
   }
   return { items, identifiers: [...identifiers], invalid: [...invalid], overflow: asins.size - items.length };
 }
 
 const normalizeHeading = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)|[^a-z]/g, "");
 
-function parseTokens(text: string): [token: string, sku: string | null][] {
+/** A text where an ASIN should be, as typed. */
+interface Token {
+  token: string;
+  sku: string | null;
+}
+
+function parseTokens(text: string): Token[] {
   const separator = detectSeparator(text, (heading) =>
     /^(asin|(seller)?sku)$/.test(normalizeHeading(heading)),
   );
   const [headerCells = [], ...lines] = parseCsvRows(text, separator, ASIN_REGEX_SOURCE);
   const headings = headerCells.map(normalizeHeading);
-  const asinColumn = headings.indexOf("asin");
-  if (asinColumn < 0) return text.split(/[\s,;|]+/).map((piece) => [piece.replace(/^"|"$/g, ""), null]);
-
-  const skuColumn = ["sellersku", "sku"].map((name) => headings.indexOf(name)).find((index) => index >= 0);
-  return lines.map((cells) => [cells[asinColumn] ?? "", cells[skuColumn ?? -1] || null]);
+  return headings.includes("asin") ? readTable(headings, lines) : splitList(text);
 }
+
+function readTable(headings: readonly string[], lines: readonly string[][]): Token[] {
+  const asinColumn = headings.indexOf("asin");
+  const skuColumn = headings.indexOf(headings.includes("sellersku") ? "sellersku" : "sku");
+  return lines.map((cells) => ({ token: cells[asinColumn] ?? "", sku: cells[skuColumn] || null }));
+}
+
+const splitList = (text: string): Token[] =>
+  text.split(/[\s,;|]+/).map((piece) => ({ token: piece.replace(/^"|"$/g, ""), sku: null }));

@@ -5,6 +5,15 @@ import { parseIpRiskTime } from "../wording/times.ts";
 
 const MAX_SHADED_SHARE = 0.35;
 
+interface MarkableEvent {
+  id: string;
+  /** The event's position in the list, starting at 1. */
+  number: number;
+  time: number;
+  active: boolean;
+  span: Interval;
+}
+
 /**
  * Returns where to mark the events. Context events are only marked while they are active. Events without a mark are
  * counted in `hidden`.
@@ -15,20 +24,19 @@ export function flaggedMomentMarks(
   toPixel: (time: number) => number,
   [from, to]: Interval,
 ) {
-  const markableEvents = events.flatMap((event, i) => {
+  const markableEvents: MarkableEvent[] = [];
+  for (const [i, event] of events.entries()) {
     const time = parseIpRiskTime(event.at);
     const active = event.id === activeId;
-    if (Number.isNaN(time) || (isContextEvent(event) && !active)) return [];
+    if (Number.isNaN(time) || (isContextEvent(event) && !active)) continue;
     const span: Interval = [parseIpRiskTime(event.start), parseIpRiskTime(event.end)];
-    return { id: event.id, number: i + 1, time, active, span };
-  });
+    markableEvents.push({ id: event.id, number: i + 1, time, active, span });
+  }
   const lines = markableEvents.filter(({ time }) => time >= from && time <= to);
+  const inactiveSpans = markableEvents.filter(({ active }) => !active).map(({ span }) => span);
 
   return {
-    bands: pickShortestSpans(
-      mergeIntervals(markableEvents.filter(({ active }) => !active).map(({ span }) => span)),
-      [from, to],
-    ),
+    bands: pickShortestSpans(mergeIntervals(inactiveSpans), [from, to]),
     active: markableEvents.find(({ active, span }) => active && span[1] > span[0])?.span,
     lines,
     numberLabels: createMarkLabels(lines, toPixel),
@@ -39,14 +47,17 @@ export function flaggedMomentMarks(
 /** Leaves out the longest periods if shading them too would cover most of the chart. */
 function pickShortestSpans(spans: readonly Interval[], [from, to]: Interval): Interval[] {
   const getLength = ([start, end]: Interval) => end - start;
-  let budget = (to - from) * MAX_SHADED_SHARE;
-  return spans
+  const visibleSpans = spans
     .map(([start, end]): Interval => [Math.max(from, start), Math.min(to, end)])
     .filter((span) => getLength(span) > 0)
-    .sort((a, b) => getLength(a) - getLength(b))
-    .filter((span) => {
-      budget -= getLength(span);
-      return budget >= 0;
-    })
-    .sort((a, b) => a[0] - b[0]);
+    .sort((a, b) => getLength(a) - getLength(b));
+
+  const pickedSpans: Interval[] = [];
+  let remainingLength = (to - from) * MAX_SHADED_SHARE;
+  for (const span of visibleSpans) {
+    remainingLength -= getLength(span);
+    if (remainingLength < 0) break;
+    pickedSpans.push(span);
+  }
+  return pickedSpans.sort((a, b) => a[0] - b[0]);
 }

@@ -89,16 +89,17 @@ export function eventSummary(event: MeasuredEvent): string {
   const figures = eventFigures(event);
   const findValue = (...keys: string[]) => figures.find(({ key }) => keys.includes(key))?.value;
   const change = findValue("change");
+  const percentage = findValue("lost_pct", "gained_pct");
   const duration = findValue("days", "hours");
-  const mainText = [
-    change && (isAmazonEvent(event) ? change : `${change} sellers`),
-    findValue("lost_pct", "gained_pct"),
-  ]
-    .filter(Boolean)
-    .join(", ");
-  const timedText = mainText ? `${mainText} in ${duration}` : `Over ${duration}`;
+
+  const changes: string[] = [];
+  if (change) changes.push(isAmazonEvent(event) ? change : `${change} sellers`);
+  if (percentage) changes.push(percentage);
+  let mainText = changes.join(", ");
+  if (duration) mainText = mainText ? `${mainText} in ${duration}` : `Over ${duration}`;
+
   return joinWithDots(
-    duration ? timedText : mainText,
+    mainText,
     ...figures
       .filter(({ key }) => !MAIN_FIGURE_KEYS.includes(key))
       .map(({ label, value }) => `${label} ${value}`),

@@ -99,44 +99,64 @@ const countFilled = (values: CalculatorFormValues, fields: readonly TextFieldNam
 export const countMoreCosts = (values: CalculatorFormValues) =>
   countFilled(values, MORE_COST_FIELDS) + values.custom_costs.length;
 
+/** Formats the typed text, unless the field is empty. */
+function formatField(typedText: string, format: (text: string) => string): string {
+  const text = typedText.trim();
+  return text && format(text);
+}
+
+const formatMore = (count: number) => count > 0 && `${count} more`;
+
+function summarizeCosts(values: CalculatorFormValues): string {
+  const costText = formatField(values.acquisition_cost, (cost) => `Cost $${cost}`);
+  const otherCount = countFilled(values, COST_FIELDS) + values.custom_costs.length;
+  return joinWithDots(costText || "Cost price not entered", formatMore(otherCount));
+}
+
+function describeReferralFee(values: CalculatorFormValues): string {
+  switch (values.referral_mode) {
+    case "rate":
+      return formatField(values.referral_rate, (rate) => `Referral ${rate}%`);
+    case "amount":
+      return formatField(values.referral_amount, (amount) => `Referral $${amount}`);
+    case "schedule":
+      return `Referral: ${values.referral_tiers.length} tiers`;
+  }
+}
+
+function summarizeFees(values: CalculatorFormValues): string {
+  const fulfillmentText =
+    values.fulfillment_mode === "bands"
+      ? `${values.fulfillment_bands.length} price bands`
+      : formatField(values.fulfillment_fee, (fee) => `fulfilment $${fee}`);
+  return joinWithDots(
+    describeReferralFee(values) || "Referral not entered",
+    fulfillmentText || "fulfilment not entered",
+    formatMore(countFilled(values, OTHER_FEE_FIELDS)),
+  );
+}
+
+function summarizeTargets({ min_profit, min_roi_pct, min_margin_pct }: CalculatorFormValues): string {
+  const targets = joinWithDots(
+    formatField(min_profit, (profit) => `Profit $${profit}`),
+    formatField(min_roi_pct, (roi) => `ROI ${roi}%`),
+    formatField(min_margin_pct, (margin) => `margin ${margin}%`),
+  );
+  return targets || "No targets set";
+}
+
 /** Summarizes the values in a group while it's closed. */
 export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues): string {
-  /** Formats the typed text, unless the field is empty. */
-  const formatField = (field: TextFieldName, format: (text: string) => string) => {
-    const enteredText = values[field].trim();
-    return enteredText && format(enteredText);
-  };
-  const formatMore = (count: number) => count > 0 && `${count} more`;
-
   switch (group) {
     case "price":
-      return formatField("sale_price", (price) => `Sale price $${price}`) || "Sale price not entered";
+      return formatField(values.sale_price, (price) => `Sale price $${price}`) || "Sale price not entered";
     case "cost":
-      return joinWithDots(
-        formatField("acquisition_cost", (cost) => `Cost $${cost}`) || "Cost price not entered",
-        formatMore(countFilled(values, COST_FIELDS) + values.custom_costs.length),
-      );
+      return summarizeCosts(values);
     case "fees":
-      return joinWithDots(
-        {
-          rate: formatField("referral_rate", (rate) => `Referral ${rate}%`),
-          amount: formatField("referral_amount", (amount) => `Referral $${amount}`),
-          schedule: `Referral: ${values.referral_tiers.length} tiers`,
-        }[values.referral_mode] || "Referral not entered",
-        values.fulfillment_mode === "bands"
-          ? `${values.fulfillment_bands.length} price bands`
-          : formatField("fulfillment_fee", (fee) => `fulfilment $${fee}`) || "fulfilment not entered",
-        formatMore(countFilled(values, OTHER_FEE_FIELDS)),
-      );
+      return summarizeFees(values);
     case "targets":
-      return (
-        joinWithDots(
-          formatField("min_profit", (profit) => `Profit $${profit}`),
-          formatField("min_roi_pct", (roi) => `ROI ${roi}%`),
-          formatField("min_margin_pct", (margin) => `margin ${margin}%`),
-        ) || "No targets set"
-      );
+      return summarizeTargets(values);
     case "bulk":
-      return formatField("quantity", (quantity) => `${quantity} units`) || "Not used";
+      return formatField(values.quantity, (quantity) => `${quantity} units`) || "Not used";
   }
 }

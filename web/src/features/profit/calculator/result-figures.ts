@@ -61,6 +61,18 @@ export interface CalcTargetRow {
   tone: Sign;
 }
 
+function getTargetStatus(check: ProfitResult["target_checks"][number] | undefined): CalcTargetRow["status"] {
+  if (!check) return "none";
+  if (check.met == null) return "unknown";
+  return check.met ? "pass" : "fail";
+}
+
+function getSign(figure: Decimal | null): Sign {
+  const number = toNumberOrNull(figure);
+  if (!number) return undefined;
+  return number > 0 ? "up" : "down";
+}
+
 /** Compares the profit, margin and ROI with their targets. */
 export function calcTargetRows(result: ProfitResult): [CalcTargetRow, CalcTargetRow, CalcTargetRow] {
   const createRow = (
@@ -71,9 +83,8 @@ export function calcTargetRows(result: ProfitResult): [CalcTargetRow, CalcTarget
   ): CalcTargetRow => {
     const check = result.target_checks.find(({ target }) => target === key);
     const required = check && `≥ ${formatTargetValue(key, check.required) ?? check.required}`;
-    const status = !check ? "none" : check.met == null ? "unknown" : check.met ? "pass" : "fail";
-    const number = toNumberOrNull(figure);
-    const sign: Sign = number ? (number > 0 ? "up" : "down") : undefined;
+    const status = getTargetStatus(check);
+    const sign = getSign(figure);
     const isShortOfTarget = key !== "min_profit" && status === "fail" && sign === "up";
     const text = {
       pass: `Meets ${required}`,
@@ -146,35 +157,30 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
   };
 
   const lacksCost = result.missing_inputs.includes("acquisition_cost");
-  const groupRows = BREAKDOWN_SECTIONS.flatMap(({ key, label, total }): WaterfallRow[] => {
+  function createGroupRows({ key, label, total }: (typeof BREAKDOWN_SECTIONS)[number]): WaterfallRow[] {
     const tone = GROUP_TONES[key];
     const lines = result.lines.filter(({ group }) => group === key);
     const amount = toDeduction(result[total]);
     // A group without a total isn't always empty. An input may be missing instead.
     const hasMissingInput = lacksCost || (key === "amazon_fee" && lacksFees(result.missing_inputs));
     const isEmpty = amount === null && lines.length === 0 && !hasMissingInput;
-    return [
-      createRow(key, label, amount, { kind: "group", tone, note: isEmpty ? "None" : undefined }),
-      ...lines.map((line) =>
-        createRow(line.key, line.label, toDeduction(line.amount), { kind: "line", tone }),
-      ),
-      ...(key === "landed_cost" && lacksCost
-        ? [
-            createRow("missing_cost", "Cost price", null, {
-              kind: "line",
-              tone,
-              note: "Enter it to include it",
-            }),
-          ]
-        : []),
-    ];
-  });
+
+    const rows = [createRow(key, label, amount, { kind: "group", tone, note: isEmpty ? "None" : undefined })];
+    for (const line of lines)
+      rows.push(createRow(line.key, line.label, toDeduction(line.amount), { kind: "line", tone }));
+    if (key === "landed_cost" && lacksCost) {
+      const note = "Enter it to include it";
+      rows.push(createRow("missing_cost", "Cost price", null, { kind: "line", tone, note }));
+    }
+    return rows;
+  }
+
   return [
     {
       ...createRow("revenue", "Sale price", price, { kind: "revenue", tone: "revenue" }),
       share: price === null ? null : 1,
     },
-    ...groupRows,
+    ...BREAKDOWN_SECTIONS.flatMap(createGroupRows),
     createRow("total_costs", "Total costs", toDeduction(result.total_costs), { kind: "total" }),
     createRow("net_profit", "Net profit", profit, {
       kind: "profit",

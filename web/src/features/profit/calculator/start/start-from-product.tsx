@@ -18,7 +18,7 @@ interface StartFromProductProps {
   onClear: () => void;
 }
 
-const KEY_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+const KEY_STEPS: Partial<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
 export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProductProps) {
   const id = useId();
@@ -31,10 +31,22 @@ export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProdu
   const { error, hint } = getFieldNote(lookup, loadedAsin);
   const inputProps = fieldA11yProps(id, error, hint);
 
-  function changeText(text: string, showsSuggestions: boolean): void {
+  function changeText(text: string): void {
     lookup.setText(text);
-    setOpen(showsSuggestions);
+    setOpen(true);
     setActiveAsin(undefined);
+  }
+
+  function selectProduct(asin: string): void {
+    lookup.setText(asin);
+    setOpen(false);
+    setActiveAsin(undefined);
+  }
+
+  /** Returns the suggestion above or below the active one. Continues at the other end of the list. */
+  function findNextSuggestion(step: 1 | -1) {
+    const nextSuggestion = activeIndex < 0 ? undefined : suggestions[activeIndex + step];
+    return nextSuggestion ?? suggestions.at(step > 0 ? 0 : -1);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -42,12 +54,10 @@ export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProdu
     if (step) {
       event.preventDefault();
       setOpen(true);
-      setActiveAsin(
-        suggestions.at(activeIndex < 0 && step < 0 ? -1 : (activeIndex + step) % suggestions.length)?.asin,
-      );
+      setActiveAsin(findNextSuggestion(step)?.asin);
     } else if (event.key === "Escape") setOpen(false);
     else if (event.key === "Enter") {
-      if (activeAsin && activeIndex >= 0) changeText(activeAsin, false);
+      if (activeAsin && activeIndex >= 0) selectProduct(activeAsin);
       else lookup.retry();
     }
   }
@@ -83,7 +93,7 @@ export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProdu
           aria-activedescendant={activeIndex < 0 ? undefined : `${id}-${activeAsin}`}
           placeholder={lookup.hasSavedProducts ? "ASIN, or a product you saved" : "ASIN, for example B0…"}
           value={lookup.text}
-          onChange={({ target }) => changeText(target.value, true)}
+          onChange={({ target }) => changeText(target.value)}
           onFocus={() => setOpen(true)}
           onBlur={() => setOpen(false)}
           onKeyDown={onKeyDown}
@@ -113,7 +123,7 @@ export function StartFromProduct({ loadedAsin, onLoad, onClear }: StartFromProdu
                 data-highlighted={asin === activeAsin || undefined}
                 className={mergeClasses(MENU_ITEM, "w-full")}
                 onPointerMove={() => setActiveAsin(asin)}
-                onClick={() => changeText(asin, false)}
+                onClick={() => selectProduct(asin)}
               >
                 <span className="mr-auto truncate">{label}</span>
                 <span className="shrink-0 font-mono text-ink-3 text-label">{asin}</span>
