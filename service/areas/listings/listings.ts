@@ -131,11 +131,10 @@ export function getSuppressedSkus(workspace: Workspace): Set<string> {
   const stored = getStoredListings(workspace);
   const isSuppressed = ({ enforcement_actions: actions }: ListingIssue) =>
     actions.includes("LISTING_SUPPRESSED");
-  return new Set(
-    getOfferedSkus(workspace).flatMap((listedSku) =>
-      createEntry(listedSku, stored).issues.some(isSuppressed) ? listedSku.name : [],
-    ),
+  const suppressedSkus = getOfferedSkus(workspace).filter((listedSku) =>
+    createEntry(listedSku, stored).issues.some(isSuppressed),
   );
+  return new Set(suppressedSkus.map(({ name }) => name));
 }
 
 /** The stored listings, newest first. */
@@ -174,6 +173,7 @@ export function toListingRecord(
   const { offer, product, channel } = listedSku;
   const { sent, awaits } = notes;
   const isFbm = channel === "FBM";
+  const readOperation = readAt === notes.checkedAt ? "getListingsItem" : "searchListingsItems";
   return {
     id: getListingId(workspace, listedSku),
     sku: listedSku.name,
@@ -205,7 +205,7 @@ export function toListingRecord(
       offer.removed === null || awaits ? null : toIsoString(getCalendar(workspace).startOf(offer.removed)),
     source: getSource(workspace),
     synced_at: readAt ? toIsoString(readAt) : null,
-    synced_operation: !readAt ? null : readAt === notes.checkedAt ? "getListingsItem" : "searchListingsItems",
+    synced_operation: readAt ? readOperation : null,
   };
 }
 

@@ -132,6 +132,11 @@ async function readSheet({ workspace, parseBody }: Context): Promise<Sheet> {
   return { channel, recognised: headings, rows: records };
 }
 
+function formatYesNo(value: boolean | undefined): string | undefined {
+  if (value === undefined) return undefined;
+  return value ? "yes" : "no";
+}
+
 /** Formats the changes for display. */
 function formatChanges(workspace: Workspace, changes: ListingChanges): Record<string, string> {
   const { min = null, max = null, map = null, buyCost = null, strategyId, enabled, notes } = changes;
@@ -141,20 +146,19 @@ function formatChanges(workspace: Workspace, changes: ListingChanges): Record<st
     map_price: centsToAmount(map),
     buy_cost_override: centsToAmount(buyCost),
     strategy_id: findStrategy(workspace, strategyId)?.name,
-    enabled: enabled === undefined ? undefined : enabled ? "yes" : "no",
+    enabled: formatYesNo(enabled),
     notes,
   };
-  return Object.fromEntries(Object.entries(texts).flatMap(([name, value]) => (value ? [[name, value]] : [])));
+  const formattedChanges: Record<string, string> = {};
+  for (const [name, text] of Object.entries(texts)) if (text) formattedChanges[name] = text;
+  return formattedChanges;
 }
 
 type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; requestedChanges: ListingChanges };
 
 function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[] {
-  const listingBySku = new Map(
-    getRepricedListings(workspace).flatMap((it) =>
-      it.settings.channel === channel ? [[it.settings.sku, it]] : [],
-    ),
-  );
+  const channelListings = getRepricedListings(workspace).filter((it) => it.settings.channel === channel);
+  const listingBySku = new Map(channelListings.map((it) => [it.settings.sku, it]));
   const strategyField = z.string().transform((name, context) => {
     const matchingStrategy = getStrategies(workspace).find(
       (it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase(),
@@ -202,7 +206,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
       errors,
       warnings: listing ? getWarnings(listing, requestedChanges) : [],
       listing,
-      requestedChanges: requestedChanges,
+      requestedChanges,
     };
   });
 }

@@ -12,9 +12,9 @@ const countListings = (workspace: Workspace, isCounted: (settings: Settings) => 
   [...getAllSettings(workspace).values()].filter((it) => isCounted(it) && buildListing(workspace, it)).length;
 
 export function getOptimiserUsage(workspace: Workspace): PlanLimitUsage & { limit: number } {
-  const optimiserStrategyIds = getStrategies(workspace).flatMap(({ id, config }) =>
-    config.kind === "maven" ? id : [],
-  );
+  const optimiserStrategyIds = getStrategies(workspace)
+    .filter(({ config }) => config.kind === "maven")
+    .map(({ id }) => id);
   const used = countListings(workspace, ({ strategyId }) => optimiserStrategyIds.includes(strategyId ?? ""));
   return { key: "repricer.max_ai_listings", limit: 500, used, source: "plan" };
 }

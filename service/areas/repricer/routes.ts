@@ -17,8 +17,13 @@ import { hasWalmart, importWalmartItems } from "./walmart.ts";
 import { workflowRoutes } from "./workflows/routes.ts";
 import { addToRepricer } from "./workflows/workflows.ts";
 
+function getAmazonStatus(workspace: Workspace) {
+  if (workspace.mode === "demo") return "demo";
+  return hasAmazon(workspace) ? "connected" : "not_connected";
+}
+
 function getIntegrations(workspace: Workspace): RepricerIntegrations {
-  const status = workspace.mode === "demo" ? "demo" : hasAmazon(workspace) ? "connected" : "not_connected";
+  const status = getAmazonStatus(workspace);
   const automation = getAutomation(workspace);
   return {
     automation: {

@@ -31,9 +31,9 @@ const SAMPLE_NOTES: [body: string, tags: string[]][] = [
 const getNotes = defineState("research.notes", (workspace: Workspace): Note[] => {
   const observations = getObservations(workspace);
   const rng = createRandom(`${workspace.id} product notes`);
-  const authorIds = [...workspace.members].flatMap(([id, role]) =>
-    hasPermission({ role }, "work") ? id : [],
-  );
+  const authorIds = [...workspace.members]
+    .filter(([, role]) => hasPermission({ role }, "work"))
+    .map(([id]) => id);
   return observations.getProducts("analysis").flatMap(({ asin }) => {
     const firstObservedAt = observations.getByAsin(asin)[0]!.at;
     // A product that was just analyzed can't have older notes.

@@ -136,7 +136,8 @@ export function runWorkflow(
   const entriesWithProblems = entries.filter(({ log }) => log.length > 0);
   const successfulEntries = entries.filter(({ changes, log }) => changes.length > 0 && log.length === 0);
   const log = [...entriesWithProblems, ...successfulEntries].slice(0, MAX_LOG_ENTRIES);
-  const status = entriesWithProblems.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
+  const problemStatus = result.changed > 0 ? "partial" : "failed";
+  const status = entriesWithProblems.length > 0 ? problemStatus : "succeeded";
   workflow.last_run_at = toIsoString(at);
   workflow.runs = [
     { ...result, id: randomUUID(), started_at: toIsoString(at), trigger, status, log },

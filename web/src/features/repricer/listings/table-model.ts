@@ -156,11 +156,14 @@ export const repricerFacetDefs = (
 const TEXT_FACETS = ["channel", "stock", "strategy_id", "fulfillment", "marketplace_id"] as const;
 const YES_NO_FACETS = ["enabled", "hyperdrive", "has_cost"] as const;
 
+function toYesNo(value: boolean | null): "yes" | "no" | null {
+  if (value === null) return null;
+  return value ? "yes" : "no";
+}
+
 export const toRepricerFacetValues = (filters: RepricerFilters): FacetValues => ({
   ...Object.fromEntries(TEXT_FACETS.map((name) => [name, filters[name]])),
-  ...Object.fromEntries(
-    YES_NO_FACETS.map((name) => [name, filters[name] === null ? null : filters[name] ? "yes" : "no"]),
-  ),
+  ...Object.fromEntries(YES_NO_FACETS.map((name) => [name, toYesNo(filters[name])])),
   price: { min: filters.price_min, max: filters.price_max },
 });
 

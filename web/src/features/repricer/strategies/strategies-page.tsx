@@ -25,8 +25,10 @@ import { type InitialStrategy, StrategyEditor } from "./strategy-editor.tsx";
 const formatUsage = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
 
-const StrategySummary = ({ config }: Pick<Strategy, "config">) =>
-  useCurrencyLabelFormatter()(strategySummary(config));
+function StrategySummary({ config }: Pick<Strategy, "config">) {
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  return formatCurrencyLabel(strategySummary(config));
+}
 
 const COLUMNS: DataTableColumn<Strategy>[] = [
   {

@@ -17,8 +17,11 @@ import { SelectRowButton, type TableDefinition } from "../rows-with-detail.tsx";
 type Column = DataTableColumn<Listing>;
 type ListingProps = { listing: Listing };
 
-export const listingFulfillment = ({ fulfillment, fulfillment_channel: channel }: Listing) =>
-  fulfillment ?? (channel ? (channel === "DEFAULT" ? "FBM" : "FBA") : null);
+export function listingFulfillment({ fulfillment, fulfillment_channel: channel }: Listing) {
+  if (fulfillment) return fulfillment;
+  if (!channel) return null;
+  return channel === "DEFAULT" ? "FBM" : "FBA";
+}
 
 const renderNoQuantity = byLayout<(listing: Listing) => ReactNode>(
   (listing) =>

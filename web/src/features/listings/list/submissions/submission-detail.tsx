@@ -116,6 +116,11 @@ const DETAIL = byLayout<DetailOptions>(
   },
 );
 
+function getNoIssuesMessage(submission: ListingSubmission): string {
+  if (submission.status === "unknown") return "Amazon's answer never arrived.";
+  return isSentSubmission(submission) ? "Amazon reported no issues." : "Not sent to Amazon yet.";
+}
+
 export function SubmissionDetail({ submission, onClose }: SubmissionProps & { onClose: () => void }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const { Header, Facts } = DETAIL;
@@ -123,12 +128,6 @@ export function SubmissionDetail({ submission, onClose }: SubmissionProps & { on
   const roleNote = canDraft && !canSubmit && isResendableOffer(submission) && (
     <ListingRoleNotice requiredRole="admin" />
   );
-  const noIssuesMessage =
-    submission.status === "unknown"
-      ? "Amazon's answer never arrived."
-      : isSentSubmission(submission)
-        ? "Amazon reported no issues."
-        : "Not sent to Amazon yet.";
 
   return (
     <>
@@ -149,7 +148,7 @@ export function SubmissionDetail({ submission, onClose }: SubmissionProps & { on
         </Callout>
       )}
       <DetailSection title="Amazon's issues">
-        <AmazonIssueList issues={submission.issues} empty={noIssuesMessage} />
+        <AmazonIssueList issues={submission.issues} empty={getNoIssuesMessage(submission)} />
       </DetailSection>
       {(preview_status || preview_issues.length > 0) && (
         <DetailSection

@@ -17,6 +17,8 @@ interface ProductProps extends SectionProps {
   lookup: CatalogLookup;
 }
 
+type ProductFactsProps = Pick<ProductProps, "lookup"> & { asin: string };
+
 export function OfferAsinSection({ flow }: SectionProps) {
   const lookup = useCatalogLookup(flow);
   return (
@@ -70,38 +72,37 @@ const ProductCard = ({
   </div>
 );
 
+function SleekProductFacts({ asin, lookup }: ProductFactsProps) {
+  const { record, isLoading, isLookingUp, loadError } = lookup;
+  if (record)
+    return (
+      <>
+        <p className="font-medium text-ink">{record.item_name ?? "Title not stored yet"}</p>
+        <p className="text-label">
+          {joinWithDots(record.brand, `Product type ${record.product_type ?? "not stored yet"}`)}
+        </p>
+        <ListingProvenanceLine provenance={record.product_type_provenance ?? record.title_provenance} />
+      </>
+    );
+  if (loadError) return <ListingErrorAlert error={loadError} />;
+  if (isLookingUp) return `Looking up ${asin} on Amazon…`;
+  return isLoading ? `Reading what's stored about ${asin}…` : `Nothing is stored about ${asin} yet.`;
+}
+
 function SleekProduct({ flow, lookup }: ProductProps) {
   const { canDraft } = useListingPermissions();
   const { asin } = flow;
-  const { record, isLoading, isLookingUp, loadError } = lookup;
   const action = canDraft ? (
     <LookupButton flow={flow} lookup={lookup} />
   ) : (
     <ListingRoleNotice>Looking up on Amazon needs an analyst, admin or owner.</ListingRoleNotice>
   );
-  const statusText = isLookingUp
-    ? `Looking up ${asin} on Amazon…`
-    : isLoading
-      ? `Reading what's stored about ${asin}…`
-      : `Nothing is stored about ${asin} yet.`;
   return (
     <>
       <AsinField flow={flow} hint="The product's ASIN on Amazon (10 characters)." className="max-w-80" />
       {asin && (
-        <ProductCard image={record?.image_url} action={action}>
-          {record ? (
-            <>
-              <p className="font-medium text-ink">{record.item_name ?? "Title not stored yet"}</p>
-              <p className="text-label">
-                {joinWithDots(record.brand, `Product type ${record.product_type ?? "not stored yet"}`)}
-              </p>
-              <ListingProvenanceLine provenance={record.product_type_provenance ?? record.title_provenance} />
-            </>
-          ) : loadError ? (
-            <ListingErrorAlert error={loadError} />
-          ) : (
-            statusText
-          )}
+        <ProductCard image={lookup.record?.image_url} action={action}>
+          <SleekProductFacts asin={asin} lookup={lookup} />
         </ProductCard>
       )}
       <Note>A complete ASIN is looked up on Amazon by itself; Look up again asks Amazon again.</Note>
@@ -109,11 +110,32 @@ function SleekProduct({ flow, lookup }: ProductProps) {
   );
 }
 
+function AuraProductFacts({ asin, lookup }: ProductFactsProps) {
+  const { canDraft } = useListingPermissions();
+  const { record, isLoading, isLookingUp } = lookup;
+  if (isLoading) return "Reading what's stored…";
+  if (record?.item_name)
+    return (
+      <>
+        <p className="line-clamp-2 font-medium text-ink">{record.item_name}</p>
+        <p className="text-label">{joinWithDots(record.brand, asin)}</p>
+        <ListingProvenanceLine provenance={record.title_provenance} />
+      </>
+    );
+  const noDataText = `No catalog facts stored for this ASIN yet.${canDraft ? " Look up again asks Amazon for its title, image and product type." : ""}`;
+  return (
+    <>
+      <p className="font-medium text-ink">{asin}</p>
+      <p className="text-label">
+        {isLookingUp ? "Looking it up on Amazon for its title, image and product type…" : noDataText}
+      </p>
+    </>
+  );
+}
+
 function AuraProduct({ flow, lookup }: ProductProps) {
   const { canDraft } = useListingPermissions();
   const { asin } = flow;
-  const { record, isLoading, isLookingUp } = lookup;
-  const noDataText = `No catalog facts stored for this ASIN yet.${canDraft ? " Look up again asks Amazon for its title, image and product type." : ""}`;
   return (
     <>
       <div className="flex items-start gap-3">
@@ -121,23 +143,11 @@ function AuraProduct({ flow, lookup }: ProductProps) {
         {canDraft && <LookupButton flow={flow} lookup={lookup} className="mt-6 h-field" />}
       </div>
       {asin && (
-        <ProductCard image={record?.image_url ?? null} action={<PlaneMark plane="amazon" label essential />}>
-          {isLoading ? (
-            "Reading what's stored…"
-          ) : record?.item_name ? (
-            <>
-              <p className="line-clamp-2 font-medium text-ink">{record.item_name}</p>
-              <p className="text-label">{joinWithDots(record.brand, asin)}</p>
-              <ListingProvenanceLine provenance={record.title_provenance} />
-            </>
-          ) : (
-            <>
-              <p className="font-medium text-ink">{asin}</p>
-              <p className="text-label">
-                {isLookingUp ? "Looking it up on Amazon for its title, image and product type…" : noDataText}
-              </p>
-            </>
-          )}
+        <ProductCard
+          image={lookup.record?.image_url ?? null}
+          action={<PlaneMark plane="amazon" label essential />}
+        >
+          <AuraProductFacts asin={asin} lookup={lookup} />
         </ProductCard>
       )}
     </>

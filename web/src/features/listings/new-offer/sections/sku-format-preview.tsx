@@ -94,6 +94,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
           supplier: blankToNull(form.supplier),
         },
   );
+  const hasError = example ? !example.ok : Boolean(error);
   const errorText = error ? TEXTS.showsError && listingErrorMessage(error) : example?.error;
 
   return (
@@ -105,18 +106,16 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
         {TEXTS.getPrefix(format)}
         <Code>{pattern}</Code>
       </Note>
-      {example?.ok ? (
+      {example?.ok && (
         <>
           <Code className="font-medium text-body text-ink">{example.sku}</Code>
           <Note className={example.taken ? "text-negative" : undefined}>
             {example.taken ? TEXTS.takenNote : TEXTS.availableNote}
           </Note>
         </>
-      ) : example || error ? (
-        <Note className="text-negative">{errorText}</Note>
-      ) : (
-        <Note>{missingAsinNote ?? TEXTS.loadingNote}</Note>
       )}
+      {hasError && <Note className="text-negative">{errorText}</Note>}
+      {!example && !error && <Note>{missingAsinNote ?? TEXTS.loadingNote}</Note>}
     </div>
   );
 }
