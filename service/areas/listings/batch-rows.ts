@@ -164,9 +164,19 @@ function findOwnListings(workspace: Workspace, { asin, condition, fulfillment }:
   return { sameOffer, closestListing, deletedListing };
 }
 
-/** Whether the row offers another used copy. Used copies that are sold one at a time can each have their own offer. */
-const isAnotherUsedCopy = ({ condition, quantity }: OfferPayload, { arrivals }: Sku) =>
-  condition !== "new_new" && quantity === 1 && arrivals.every(({ units }) => units === 1);
+/** Returns the reason that a row without a SKU would offer the same units again, or null if it wouldn't. */
+function findDuplicateError(
+  { condition, quantity }: OfferPayload,
+  duplicateSku: string | undefined,
+  sameOffer: Sku | undefined,
+): string | null {
+  if (duplicateSku) return describeEarlierSend(duplicateSku);
+  if (sameOffer?.channel !== "FBM") return null;
+  // Used copies that are sold one at a time can each have their own offer.
+  const hasSingleUnits = quantity === 1 && sameOffer.arrivals.every(({ units }) => units === 1);
+  if (condition !== "new_new" && hasSingleUnits) return null;
+  return `sku: You already offer this as ${sameOffer.name}. An upload can't change an offer, and a second one needs its own SKU.`;
+}
 
 /** Checks whether the format can create a SKU for the offer, and whether the offer lacks any details for it. */
 function checkFormat(
@@ -263,15 +273,13 @@ export function checkRows(
       const skuError = findTypedSkuError(offer.sku, offer.asin);
       if (skuError) errors.push(skuError);
       else rowBySku.set(offer.sku, row);
+    } else if (!format) {
+      errors.push(`template: No SKU format is named “${values.template}”.`);
     } else {
       const duplicateSku = sentSkus.get(getRowKey({ offer, namesTemplate }) ?? "");
-      if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
-      else if (duplicateSku) errors.push(describeEarlierSend(duplicateSku));
-      else if (sameOffer?.channel === "FBM" && !isAnotherUsedCopy(offer, sameOffer))
-        errors.push(
-          `sku: You already offer this as ${sameOffer.name}. An upload can't change an offer, and a second one needs its own SKU.`,
-        );
-      else if (errors.length === 0) {
+      const duplicateError = findDuplicateError(offer, duplicateSku, sameOffer);
+      if (duplicateError) errors.push(duplicateError);
+      if (errors.length === 0) {
         const formatCheck = checkFormat(format, offer, today);
         if (formatCheck.error) errors.push(formatCheck.error);
         if (formatCheck.warning) warnings.push(formatCheck.warning);
