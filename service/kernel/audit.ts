@@ -37,6 +37,8 @@ const NAME_FIELDS = ["name", "label", "sku", "asin", "email", "title"];
 export function getAuditTarget(response: unknown, params: Record<string, string>): string | null {
   const fields: Record<string, unknown> = Object(response);
   const name = NAME_FIELDS.map((field) => fields[field]).find((it): it is string => typeof it === "string");
-  const ids = Object.entries(params).flatMap(([param, id]) => (/code|token|secret/i.test(param) ? [] : id));
+  const ids = Object.entries(params)
+    .filter(([param]) => !/code|token|secret/i.test(param))
+    .map(([, id]) => id);
   return name || ids.join(" ") || null;
 }

@@ -62,7 +62,10 @@ export function searchItems<T>(
 }
 
 /** Whether a figure is within the limits. An unknown figure is only accepted if there are no limits. */
-export function isWithin(getFigure: () => number | null, min?: Limit, max?: Limit): boolean {
+export function isWithin(
+  getFigure: () => number | null,
+  { min, max }: { min?: Limit; max?: Limit },
+): boolean {
   if ((min ?? max ?? null) === null) return true;
   const value = getFigure();
   return value !== null && value >= Number(min ?? -Infinity) && value <= Number(max ?? Infinity);
@@ -130,4 +133,8 @@ export const getNewestFirstKey = ({ created_at, id }: { created_at: string; id: 
 /** Puts the rows that need attention first: those with errors, then those with warnings. */
 export const sortFaultyFirst = <Row extends Record<"errors" | "warnings", readonly unknown[]>>(
   rows: readonly Row[],
-): Row[] => sortBy(rows, ({ errors, warnings }) => (errors.length > 0 ? 0 : warnings.length > 0 ? 1 : 2));
+): Row[] =>
+  sortBy(rows, ({ errors, warnings }) => {
+    if (errors.length > 0) return 0;
+    return warnings.length > 0 ? 1 : 2;
+  });

@@ -101,9 +101,12 @@ export function sumGroups<Key>(
     return indexByKey.get(key)!;
   });
   const groups = sumLines(books, from, to, indexByKey.size, ({ sku }) => indexBySku[sku] ?? 0);
-  return new Map(
-    [...indexByKey].flatMap(([key, index]) => (groups[index]!.lines ? [[key, groups[index]!]] : [])),
-  );
+  const sumsByKey = new Map<Key | null, Sums>();
+  for (const [key, index] of indexByKey) {
+    const sums = groups[index]!;
+    if (sums.lines > 0) sumsByKey.set(key, sums);
+  }
+  return sumsByKey;
 }
 
 export interface Figures extends Sums {

@@ -170,9 +170,9 @@ export function createWorld(
     getCategoryProducts: (category) => getProductIndex().getProductsByCategory().get(category) ?? [],
     getSellerProducts: (seller) => getListings(seller).map(({ product }) => product),
     getStorefront: (seller, at = clock.now()) =>
-      getListings(seller).flatMap(({ product, listing }) =>
-        isOffering(product, listing, toUtcDay(at)) ? product : [],
-      ),
+      getListings(seller)
+        .filter(({ product, listing }) => isOffering(product, listing, toUtcDay(at)))
+        .map(({ product }) => product),
     searchProducts(text) {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
       const { getProducts, getSearchTexts: getTexts } = getProductIndex();

@@ -112,12 +112,11 @@ function getBrandSummary(context: Context, brand: string): KeepaBrandSummary {
 }
 
 /** Returns the runs that haven't expired, latest first. */
-const listCurrentRuns = (context: Context) =>
-  sortBy(
-    [...getKnownBrands(context.workspace).runs.keys()].flatMap((key) => findCurrentRun(context, key) ?? []),
-    ({ at }) => at,
-    "desc",
-  );
+function listCurrentRuns(context: Context): KeepaRun[] {
+  const keys = [...getKnownBrands(context.workspace).runs.keys()];
+  const runs = keys.map((key) => findCurrentRun(context, key)).filter((run) => run !== undefined);
+  return sortBy(runs, ({ at }) => at, "desc");
+}
 
 export const listRecentBrands = (context: Context) =>
   listCurrentRuns(context).map(({ brand }) => getBrandSummary(context, brand));

@@ -71,13 +71,13 @@ const listQuerySchema = numberedQuery.extend({
 const matchesFilters = (row: BrandRow, filters: z.output<typeof listQuerySchema>) =>
   (!filters.category || row.main_category === filters.category) &&
   { any: true, absent: row.amazon_pct === 0, present: Boolean(row.amazon_pct) }[filters.amazon] &&
-  isWithin(() => row.products, filters.min_products, filters.max_products) &&
-  isWithin(() => toNumberOrNull(row.avg_price), filters.min_price, filters.max_price) &&
-  isWithin(() => row.avg_offers, undefined, filters.max_avg_offers) &&
-  isWithin(() => row.fba_pct, filters.min_fba_pct, filters.max_fba_pct) &&
-  isWithin(() => row.median_bsr, undefined, filters.max_bsr) &&
-  isWithin(() => row.price_stability_pct, undefined, filters.max_price_variation_pct) &&
-  isWithin(() => row.opportunity, filters.min_opportunity);
+  isWithin(() => row.products, { min: filters.min_products, max: filters.max_products }) &&
+  isWithin(() => toNumberOrNull(row.avg_price), { min: filters.min_price, max: filters.max_price }) &&
+  isWithin(() => row.avg_offers, { max: filters.max_avg_offers }) &&
+  isWithin(() => row.fba_pct, { min: filters.min_fba_pct, max: filters.max_fba_pct }) &&
+  isWithin(() => row.median_bsr, { max: filters.max_bsr }) &&
+  isWithin(() => row.price_stability_pct, { max: filters.max_price_variation_pct }) &&
+  isWithin(() => row.opportunity, { min: filters.min_opportunity });
 
 const SORT_VALUES: Record<string, (row: BrandRow) => string | number | null> = {
   opportunity: (row) => row.opportunity,
@@ -99,12 +99,13 @@ export function listBrands({ workspace, parseQuery }: Context): BrandListPage {
   const rows = searchItems(allRows, filters.q, ({ brand }) => [brand]).filter((row) =>
     matchesFilters(row, filters),
   );
+  const categories = allRows.map((row) => row.main_category).filter((category) => category !== null);
   return {
     ...getNumberedPage(sortByKey(rows, SORT_VALUES, (filters.desc ? "-" : "") + filters.sort), filters),
     observed_products: sumBy(rows, (row) => Number(row.products)),
     coverage_note: COVERAGE_NOTE,
     unavailable: UNAVAILABLE_FIGURES,
-    categories: [...new Set(allRows.flatMap((row) => row.main_category ?? []))].sort(),
+    categories: [...new Set(categories)].sort(),
   };
 }
 

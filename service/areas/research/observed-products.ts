@@ -25,7 +25,7 @@ export const observedProductRoutes = [
     const { q, min_price, max_price, max_bsr, ...page } = parseBody(filters);
     const matches = getObservedProducts(workspace, workspace.world.searchProducts(q)).filter(
       ({ price, rank }) =>
-        isWithin(() => price, min_price, max_price) && isWithin(() => rank, undefined, max_bsr),
+        isWithin(() => price, { min: min_price, max: max_price }) && isWithin(() => rank, { max: max_bsr }),
     );
     return getOffsetPage(
       sortBy(matches.map(toProductRow), ({ opportunity }) => opportunity, "desc"),

@@ -24,6 +24,9 @@ export const reviewRoutes = [
   get("/reviews/overview", "reviews.see", (context): ReviewOverview => {
     const { workspace } = context;
     const { campaigns, requests, roleRefusal } = catchUpReviews(workspace);
+    const orderRequests = getStoredOrders(workspace)
+      .map(({ id }) => requests.get(id))
+      .filter((request) => request !== undefined);
     return {
       can_manage: hasPermission(context, "reviews.campaigns"),
       connected: hasAmazon(workspace),
@@ -31,7 +34,7 @@ export const reviewRoutes = [
       role_check: hasAmazon(workspace) ? { ok: roleRefusal === null, detail: roleRefusal } : null,
       orders_synced_at: getOrdersSyncedAt(workspace),
       campaigns_active: campaigns.filter(isSending).length,
-      counts: countByState(getStoredOrders(workspace).flatMap(({ id }) => requests.get(id) ?? [])),
+      counts: countByState(orderRequests),
       ...CAMPAIGN_OPTIONS,
     };
   }),

@@ -62,7 +62,7 @@ const FIGURES = {
 function matchesCriteria(snapshot: SellerSnapshot, criteria: Criteria): boolean {
   const { brands = [], primary_brand = [], root_categories = [], countries = [], has_fba = null } = criteria;
   const isInRange = (getFigure: FigureGetter, min?: number | null, max?: number | null) =>
-    isWithin(() => getFigure(snapshot), min, max);
+    isWithin(() => getFigure(snapshot), { min, max });
   const matchesAny = <T>(allowedValues: T[], matches: (item: T) => boolean) =>
     allowedValues.length === 0 || allowedValues.some(matches);
   const country = snapshot.country?.toLowerCase();

@@ -40,8 +40,11 @@ export function matchesFilters(filters: WorkflowFilters, listing: Listing): bool
     matchesAny(skus, sku) &&
     matchesAny(asins, listing.itemId?.toLowerCase()) &&
     (typeof has_cost !== "boolean" || has_cost === (getCosts(listing).unitCost !== null)) &&
-    isWithin(() => listing.prices.price / 100, filters.price_min, filters.price_max) &&
-    isWithin(() => getStockAge(listing), filters.inventory_age_min, filters.inventory_age_max) &&
+    isWithin(() => listing.prices.price / 100, { min: filters.price_min, max: filters.price_max }) &&
+    isWithin(() => getStockAge(listing), {
+      min: filters.inventory_age_min,
+      max: filters.inventory_age_max,
+    }) &&
     (tags.length === 0 || hasAnyTag(listing, tags))
   );
 }

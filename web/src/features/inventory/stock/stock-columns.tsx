@@ -9,6 +9,11 @@ import { RowEligibilityCell } from "./eligibility-cell.tsx";
 
 const GOOD_ROI_PERCENT = 30;
 
+function getRoiColor(roi: number): string | undefined {
+  if (roi < 0) return "text-negative";
+  return roi >= GOOD_ROI_PERCENT ? "text-positive" : undefined;
+}
+
 export const stockTableColumns: StockColumn[] = [
   {
     key: "status",
@@ -61,11 +66,7 @@ export const stockTableColumns: StockColumn[] = [
     render({ roi_pct }) {
       const roi = toNumberOrNull(roi_pct);
       if (roi === null) return <UnknownCell reason="Needs a price, settled fees and a buy cost" />;
-      return (
-        <span className={roi < 0 ? "text-negative" : roi >= GOOD_ROI_PERCENT ? "text-positive" : undefined}>
-          {formatPercent(roi, 0)}
-        </span>
-      );
+      return <span className={getRoiColor(roi)}>{formatPercent(roi, 0)}</span>;
     },
     compact: ({ roi_pct }) => `ROI ${formatPercent(roi_pct, 0) ?? "unknown"}`,
   },

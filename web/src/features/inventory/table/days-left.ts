@@ -4,6 +4,11 @@ import { formatDecimal } from "#shared/format.ts";
 
 type PlanDays = Pick<InventoryRow, "lead_days" | "target_days" | "alert_days">;
 
+function getTone(days: number, leadDays: number, reorderPoint: number) {
+  if (days < leadDays) return "late";
+  return days <= reorderPoint ? "soon" : "ok";
+}
+
 /**
  * Calculates the days-left bar. Its full width represents full cover, and `fill` and `notch` are percentages of that
  * width.
@@ -16,7 +21,7 @@ export function calculateDaysLeftBar(days: number, { lead_days, target_days, ale
     fullCover,
     fill: clamp((days / fullCover) * 100, 3, 100),
     notch: (reorderPoint / fullCover) * 100,
-    tone: days < lead_days ? "late" : days <= reorderPoint ? "soon" : "ok",
+    tone: getTone(days, lead_days, reorderPoint),
     text: formatDecimal(days, days < 10 ? 1 : 0),
   } as const;
 }

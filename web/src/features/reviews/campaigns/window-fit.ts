@@ -13,13 +13,10 @@ export function reviewWindowFit(sendDay: number, deliveryDays: number) {
   const open = toTimelineDay(delivery + REVIEW_WINDOW.open);
   const close = toTimelineDay(delivery + REVIEW_WINDOW.close);
   const send = toTimelineDay(sendDay);
-  return {
-    delivery,
-    open,
-    close,
-    send,
-    fit: send < open ? "before" : send > close ? "after" : "inside",
-  } as const;
+  let fit: "before" | "inside" | "after" = "inside";
+  if (send < open) fit = "before";
+  else if (send > close) fit = "after";
+  return { delivery, open, close, send, fit };
 }
 
 export function reviewWindowText({

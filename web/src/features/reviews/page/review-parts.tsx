@@ -27,12 +27,17 @@ export const WindowStateBadge = ({ window }: Pick<ReviewOrder, "window">) => (
   <StateText description={WINDOW_STATES.get(window.status)} fallback="Unknown" />
 );
 
+function getResultTone({ ok, state }: ReviewActionOutcome) {
+  if (ok) return "pass";
+  return state === "unknown" ? "warn" : "fail";
+}
+
 export const ActionResultNote = ({ result }: { result: ReviewActionOutcome | undefined }) =>
   result && (
     <StatusText
       as="p"
       role="status"
-      tone={result.ok ? "pass" : result.state === "unknown" ? "warn" : "fail"}
+      tone={getResultTone(result)}
       className="max-w-[44ch] whitespace-normal font-normal text-label"
     >
       {result.message}
