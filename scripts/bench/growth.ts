@@ -122,7 +122,7 @@ async function measureInventory(size: "small" | "large") {
  * Measures the first request of a day and the opening of Saved Research, first with 20 folders and low-price
  * alerts, and then with 200.
  */
-async function measureAdditions() {
+async function measureWithAddedRecords() {
   const { page, service, close } = await openSignedInWindow();
   const sendRequest = createApi(service);
   const lowPriceRule = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
@@ -155,7 +155,7 @@ async function measureAdditions() {
 export async function measure(): Promise<Measurement[]> {
   const few = await measureInventory("small");
   const many = await measureInventory("large");
-  const [fewAdditions, manyAdditions] = await measureAdditions();
+  const [withFewRecords, withManyRecords] = await measureWithAddedRecords();
   const toMeasurement = (
     label: string,
     smallResult: number,
@@ -183,16 +183,16 @@ export async function measure(): Promise<Measurement[]> {
       "bytes",
     ),
     toMeasurement(
-      `First request of the day with ${manyAdditions!.count} low-price alerts`,
-      fewAdditions!.requestTime,
-      manyAdditions!.requestTime,
-      fewAdditions!.count,
+      `First request of the day with ${withManyRecords!.count} low-price alerts`,
+      withFewRecords!.requestTime,
+      withManyRecords!.requestTime,
+      withFewRecords!.count,
     ),
     toMeasurement(
-      `Pause when opening Saved Research with ${manyAdditions!.count} folders`,
-      fewAdditions!.openingPause,
-      manyAdditions!.openingPause,
-      fewAdditions!.count,
+      `Pause when opening Saved Research with ${withManyRecords!.count} folders`,
+      withFewRecords!.openingPause,
+      withManyRecords!.openingPause,
+      withFewRecords!.count,
     ),
   ];
 }

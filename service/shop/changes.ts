@@ -152,9 +152,9 @@ function isCountOfStock(sku: Sku, lot: Lot, day: Day): boolean {
   // Accept tomorrow's date too. Forms suggest the date in UTC, which can be a day ahead of the marketplace.
   const isDatedToday = lot.day === day || lot.day === day + 1;
   if (!isDatedToday || sku.channel !== "FBA") return false;
-  const isFirstLot = sku.lots.every(isClaim);
+  const hasPurchases = !sku.lots.every(isClaim);
   const claimedUnits = sumBy(sku.claims, ({ units }) => units);
-  if (!isFirstLot || lot.units <= claimedUnits) return false;
+  if (hasPurchases || lot.units <= claimedUnits) return false;
   // Accept small differences, because people may enter a count that is a few days old.
   return getUnitCounts(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
 }

@@ -21,7 +21,8 @@ function createCalendar(timeZone: string, winterOffset: number) {
     let start = starts.get(day);
     if (start === undefined) {
       const winterMidnight = day * DAY - winterOffset * HOUR;
-      start = winterMidnight - Number(hourFormat.format(winterMidnight)) * HOUR;
+      const daylightSavingHours = Number(hourFormat.format(winterMidnight));
+      start = winterMidnight - daylightSavingHours * HOUR;
       starts.set(day, start);
     }
     return start;

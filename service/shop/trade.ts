@@ -34,8 +34,9 @@ const DEMAND_BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.0
 /** How many orders come in on each weekday, relative to an average day. Starts on Sunday. */
 const DEMAND_BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
 const MAX_LEAD_DAYS = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
-const BILLING_DATE = 7;
+const BILLING_DAY_OF_MONTH = 7;
 const SUBSCRIPTION_FEE = 3999;
+const DISPOSAL_FEE_PER_UNIT = 104;
 
 /** The day that is being simulated. */
 interface SimulatedDay {
@@ -87,7 +88,7 @@ export function simulateNextDay(books: Books): void {
       items: today.shipped,
     });
   }
-  if (date.getUTCDate() === BILLING_DATE) chargeMonthlyFees(books, today);
+  if (date.getUTCDate() === BILLING_DAY_OF_MONTH) chargeMonthlyFees(books, today);
   books.ledger.add(day, today.lines);
   if (day >= books.countsAfter)
     books.unitCountsByDay.set(
@@ -275,12 +276,14 @@ function chargeMonthlyFees({ skus, consignments }: Books, { day, lines }: Simula
   let disposedUnits = 0;
   for (const sku of skus) {
     if (!sku.product || sku.channel === "FBM") continue;
-    const storedUnits = sumBy(getStockAges(sku, day), ({ days, units }) => (days < BILLING_DATE ? 0 : units));
-    const fee = getStorageFee(sku.product, storedUnits, (day - BILLING_DATE) * DAY);
+    const storedUnits = sumBy(getStockAges(sku, day), ({ days, units }) =>
+      days < BILLING_DAY_OF_MONTH ? 0 : units,
+    );
+    const fee = getStorageFee(sku.product, storedUnits, (day - BILLING_DAY_OF_MONTH) * DAY);
     if (fee > 0) lines.push(createLine("storage", -fee, sku.index));
     disposedUnits += sku.unsellable;
     sku.unsellable = 0;
   }
   lines.push(createLine("fee", -SUBSCRIPTION_FEE));
-  if (disposedUnits > 0) lines.push(createLine("fee", -disposedUnits * 104));
+  if (disposedUnits > 0) lines.push(createLine("fee", -disposedUnits * DISPOSAL_FEE_PER_UNIT));
 }

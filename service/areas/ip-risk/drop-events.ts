@@ -63,7 +63,9 @@ function createSellerDropEvent(
   const thresholds = THRESHOLDS[sensitivity];
   const hours = roundToTenth((after.at - before.at) / HOUR);
   const isSlow = kind === "decline" || kind === "gradual";
-  const isTooBrief = !isFinding && percent >= thresholds.percent;
+  // Drops can also be too small to count.
+  const isLargeEnough = percent >= thresholds.percent;
+  const isTooBrief = isLargeEnough && !isFinding;
   const detail = `${lost} of ${before.count} third-party sellers left ${isSlow ? "one after another" : "between two of Keepa's readings"}.`;
   return {
     type: enrich && kind === "crash" ? "coordinated_exit" : "seller_drop",

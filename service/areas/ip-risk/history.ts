@@ -68,6 +68,7 @@ export function buildPoints(
     const { at, blip } = reading;
     const value = getValue(reading);
     const points: Point[] = [[at, value]];
+    // Only the number of sellers has blips.
     if (includeBlips && blip) points.push([blip.start, reading.count + blip.added], [blip.end, value]);
     const next = readings[i + 1];
     if (next && isGapBetween(reading, next)) points.push([getEndOfDay(reading), null]);

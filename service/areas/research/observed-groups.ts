@@ -142,7 +142,8 @@ export function calculateBrandFigures(
  */
 function scoreConcentration(offerLists: readonly Offer[][]) {
   const holderIds = offerLists.flatMap(([featured]) => featured?.seller.id ?? []);
-  const [[, maxCount] = ["", 0]] = countNames(holderIds);
+  const offerCounts = countNames(holderIds).map(([, count]) => count);
+  const maxCount = Math.max(0, ...offerCounts);
   return scoreFactor(
     {
       key: "concentration",

@@ -136,8 +136,8 @@ function sendRequest(context: OrderContext): ReviewActionResult {
 
 /** Finds out whether Amazon received a request that got no response. */
 function recheckOutcome(workspace: Workspace, request: StoredRequest) {
-  if (getAmazonOutcome(workspace) !== "accepted")
-    return { state: "unknown", reason: "Amazon didn't answer. Re-check it later." };
+  const hasAmazonAnswered = getAmazonOutcome(workspace) === "accepted";
+  if (!hasAmazonAnswered) return { state: "unknown", reason: "Amazon didn't answer. Re-check it later." };
   if (wasReceived(request))
     return { state: "sent", reason: "Amazon no longer offers this request, so it did receive it." };
   return {

@@ -14,7 +14,7 @@ const createNumberTextSchema = (max = Number.POSITIVE_INFINITY) =>
     .transform(String)
     .refine(
       (text) => Number(text) >= 0 && Number(text) <= max,
-      max < 1e9 ? `Enter a number from 0 to ${max}` : "Enter a number of 0 or more",
+      Number.isFinite(max) ? `Enter a number from 0 to ${max}` : "Enter a number of 0 or more",
     );
 const createAmountSchema = (defaultValue = "0") => createNumberTextSchema().default(defaultValue);
 const createPercentSchema = (defaultValue = "0") => createNumberTextSchema(100).default(defaultValue);

@@ -4,15 +4,14 @@ import type { TrackedSellerListParams } from "#core/api/records/seller-tracking.
 
 const TRACKED_SELLERS_BY_NAME = { sort: "name" };
 
-type QueryOptions = { retry?: false; staleTime?: number };
+type QueryOptions = { enabled?: boolean; retry?: false; staleTime?: number };
 
-export const useTrackedSellers = (query: TrackedSellerListParams, enabled = true, options?: QueryOptions) =>
+export const useTrackedSellers = (query: TrackedSellerListParams, options?: QueryOptions) =>
   useQuery({
     queryKey: qk.trackedSellers(query),
     queryFn: () => endpoints.trackedSellers(query),
-    enabled,
     ...options,
   });
 
-export const useTrackedSellersByName = (enabled = true, options?: QueryOptions) =>
-  useTrackedSellers(TRACKED_SELLERS_BY_NAME, enabled, options);
+export const useTrackedSellersByName = (options?: QueryOptions) =>
+  useTrackedSellers(TRACKED_SELLERS_BY_NAME, options);

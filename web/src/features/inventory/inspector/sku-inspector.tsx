@@ -42,8 +42,12 @@ interface SkuInspectorProps {
   onClose: () => void;
 }
 
-const describeSku = ({ title, seller_sku, asin }: InventoryRow) =>
-  joinWithDots(title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`) || "No ASIN for this SKU";
+function describeSku({ title, seller_sku, asin }: InventoryRow): string {
+  const isSkuInHeading = !title;
+  return (
+    joinWithDots(!isSkuInHeading && `SKU ${seller_sku}`, asin && `ASIN ${asin}`) || "No ASIN for this SKU"
+  );
+}
 
 export function SkuInspector({
   row,

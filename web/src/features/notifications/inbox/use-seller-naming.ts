@@ -14,7 +14,7 @@ export function useSellerNaming(rows: readonly FeedItem[]) {
   const needsSellers = (plane: DataPlane) => rows.some((row) => row.plane === plane && isAboutSeller(row));
   const sellers = {
     amazon: useQuery({ ...alertedSellersQuery, enabled: needsSellers("amazon"), ...QUERY_OPTIONS }).data,
-    keepa: useTrackedSellersByName(needsSellers("keepa"), QUERY_OPTIONS).data,
+    keepa: useTrackedSellersByName({ enabled: needsSellers("keepa"), ...QUERY_OPTIONS }).data,
   };
   return (row: FeedItem): NamedNotification =>
     isAboutSeller(row) ? addSellerNames(row, sellers[row.plane]) : row;

@@ -107,7 +107,7 @@ export function useSellerImport(isOpen: boolean, onRestored: () => void) {
   const prefs = useChangedPrefs("imported sellers");
   const [review, setReview] = useState<ImportReview>();
   const [outcome, setOutcome] = useState<ImportOutcome>();
-  const trackedSellers = useTrackedSellersByName(isOpen && review !== undefined).data;
+  const trackedSellers = useTrackedSellersByName({ enabled: isOpen && review !== undefined }).data;
   const getTrackedSellers = useLatestCallback(() => trackedSellers);
 
   const hasDraft = outcome === undefined && (review !== undefined || !isSame(inputs, NO_INPUTS));

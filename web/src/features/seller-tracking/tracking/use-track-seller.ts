@@ -23,7 +23,8 @@ export function useTrackSeller() {
   const [text, setText] = useState("");
   const [name, setName] = useState("");
   const [parseState, setParseState] = useState<ParseState>();
-  const duplicate = findTrackedSeller(useTrackedSellersByName(isOpen).data, parseState?.result);
+  const trackedSellers = useTrackedSellersByName({ enabled: isOpen }).data;
+  const duplicate = findTrackedSeller(trackedSellers, parseState?.result);
   const input = text.trim();
 
   const parse = useWrite({ send: endpoints.parseCompetitor, errorMessage: false });

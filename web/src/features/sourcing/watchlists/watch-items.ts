@@ -25,7 +25,7 @@ export const WATCH_ITEM_FORM_SCHEMA = z.object({
 });
 
 export function describeWatchlist({ items }: Watchlist): string {
-  const targetCount = items.filter(({ target_buy_cost }) => (target_buy_cost ?? null) !== null).length;
+  const targetCount = items.filter(({ target_buy_cost }) => target_buy_cost != null).length;
   return (
     formatCount(items.length, "product") +
     (items.length > 0 ? ` · ${targetCount} with a target buy cost` : "")

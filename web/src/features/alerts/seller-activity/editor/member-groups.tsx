@@ -35,7 +35,7 @@ export const SellersGroup = ({ form }: { form: OfferWatchForm }) => (
 );
 
 function SellerInputs({ form }: { form: OfferWatchForm }) {
-  const { data: trackedSellers = [] } = useTrackedSellersByName(true, { retry: false });
+  const { data: trackedSellers = [] } = useTrackedSellersByName({ retry: false });
   const text = form.pendingText.seller;
   const lookup = useWrite({
     send: (input: string) => endpoints.parseCompetitor(input),
