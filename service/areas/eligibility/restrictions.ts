@@ -66,7 +66,8 @@ export const wasSelling = (workspace: Workspace, asin: string) =>
 
 export function getBrandVerdict(workspace: Workspace, brand: string): Verdict {
   const chance = getSeededRandom(workspace, `brand ${brand}`);
-  return chance < 0.025 ? "closed" : chance < 0.1 ? "brand-gated" : "open";
+  if (chance < 0.025) return "closed";
+  return chance < 0.1 ? "brand-gated" : "open";
 }
 
 export const isCategoryGated = (workspace: Workspace, subcategory: string) =>

@@ -144,14 +144,19 @@ export function assessIpRisk(
   };
 }
 
-function summarizeSellerCount(history: History): IpRiskAssessment["seller_count"] {
-  const counts = history.readings.map(({ count }) => count);
-  const series = buildPoints(history, ({ count }) => count, true);
-  const mean = getMean(counts);
-  const stdev = Math.sqrt(getMean(counts.map((count) => (count - mean) ** 2)));
+/** Compares the first third of the counts with the last one. */
+function getTrend(counts: readonly number[], mean: number, stdev: number) {
   const partSize = Math.ceil(counts.length / 3);
   const change = getMean(counts.slice(-partSize)) - getMean(counts.slice(0, partSize));
-  const direction = Math.abs(change) < Math.max(1, 0.2 * mean) ? "flat" : change > 0 ? "rising" : "falling";
+  if (Math.abs(change) < Math.max(1, 0.2 * mean)) return stdev > 0.35 * mean ? "volatile" : "flat";
+  return change > 0 ? "rising" : "falling";
+}
+
+function summarizeSellerCount(history: History): IpRiskAssessment["seller_count"] {
+  const counts = history.readings.map(({ count }) => count);
+  const series = buildPoints(history, ({ count }) => count, { includeBlips: true });
+  const mean = getMean(counts);
+  const stdev = Math.sqrt(getMean(counts.map((count) => (count - mean) ** 2)));
   const getTimeShare = (level: number) =>
     getPercentage(counts.filter((count) => count === level).length, counts.length);
   return {
@@ -167,11 +172,6 @@ function summarizeSellerCount(history: History): IpRiskAssessment["seller_count"
       time_at_zero_pct: getTimeShare(0),
       time_at_one_pct: getTimeShare(1),
     },
-    trend:
-      history.coverage < MIN_COVERAGE
-        ? "unknown"
-        : direction === "flat" && stdev > 0.35 * mean
-          ? "volatile"
-          : direction,
+    trend: history.coverage < MIN_COVERAGE ? "unknown" : getTrend(counts, mean, stdev),
   };
 }

@@ -65,16 +65,21 @@ function buildHeadlineWithoutDrop(events: readonly IpRiskEvent[], listedText: st
     : `${summary}: nothing suggests that the brand had sellers removed.`;
 }
 
+function getConfidenceLevel(coverage: number) {
+  if (coverage < MIN_COVERAGE) return "low";
+  return coverage < 95 ? "moderate" : "high";
+}
+
+const OFFER_COVERAGE = { low: "partial", moderate: "moderate", high: "good" } as const;
+
 export function getConfidence({ coverage, readings }: History, enrich: boolean): IpRiskConfidence {
   const gaps = getAdjacentPairs(readings).filter(([a, b]) => isGapBetween(a, b)).length;
-  const level = coverage < MIN_COVERAGE ? "low" : coverage < 95 ? "moderate" : "high";
+  const level = getConfidenceLevel(coverage);
   return {
     level,
     label: `${capitalize(level)} data confidence`,
     coverage_pct: coverage,
-    offer_coverage: enrich
-      ? ({ low: "partial", moderate: "moderate", high: "good" } as const)[level]
-      : "none",
+    offer_coverage: enrich ? OFFER_COVERAGE[level] : "none",
     reasons: filterTexts(
       `Keepa read the listing on ${formatCount(readings.length, "day")}, ${formatPercentage(coverage)} of the window.`,
       gaps > 0 && `The history has ${formatCount(gaps, "gap")} of a day or more.`,

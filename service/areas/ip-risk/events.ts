@@ -57,6 +57,11 @@ export function buildEvents(
 
 const getDaysBetween = (start: number, end: number) => roundToTenth((end - start) / DAY);
 
+function createVisitTitle(visitCount: number): string {
+  if (visitCount === 1) return "An offer came and went";
+  return `Offers came and went ${visitCount === 2 ? "twice" : `${visitCount} times`}`;
+}
+
 const createVisitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
   findVisits(history, sensitivity).map(({ visits, isFinding }): EventDraft => {
     const blips = visits.flatMap(({ blip }) => blip ?? []);
@@ -66,9 +71,7 @@ const createVisitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
     return {
       type: isSingle ? "short_lived_entrant" : "oscillation",
       kind: "rapid_churn",
-      title: isSingle
-        ? "An offer came and went"
-        : `Offers came and went ${blips.length === 2 ? "twice" : `${blips.length} times`}`,
+      title: createVisitTitle(blips.length),
       detail: `The seller count rose and fell straight back${isSingle ? "" : ", each time"} within ${formatCount(minutes, "minute")}.`,
       start: first.start,
       at: last.start,

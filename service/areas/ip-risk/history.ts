@@ -62,7 +62,7 @@ export const getEndOfDay = ({ at }: Reading) => (toUtcDay(at) + 1) * DAY;
 export function buildPoints(
   { readings }: History,
   getValue: (reading: Reading) => number | null,
-  includeBlips = false,
+  { includeBlips = false } = {},
 ): Point[] {
   const allPoints = readings.flatMap((reading, i) => {
     const { at, blip } = reading;

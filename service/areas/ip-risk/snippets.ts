@@ -39,7 +39,7 @@ export function createSnippetBuilder(history: History, allEvents: readonly Event
       label: "Third-party sellers",
       unit: "count",
       role: "primary",
-      points: buildPoints(history, ({ count }) => count, true),
+      points: buildPoints(history, ({ count }) => count, { includeBlips: true }),
     },
     {
       key: "buy_box_price",

@@ -82,7 +82,9 @@ export function getProductHistory(
   return Object.fromEntries(
     keys.map((key) => {
       const { label, unit, getValue } = SERIES[key];
-      const points = buildPoints(history, ({ at }) => getValue(dayByTime.get(at)!), key === "COUNT_NEW");
+      const points = buildPoints(history, ({ at }) => getValue(dayByTime.get(at)!), {
+        includeBlips: key === "COUNT_NEW",
+      });
       const hasValue = points.some(([, value]) => value !== null);
       return [
         key,

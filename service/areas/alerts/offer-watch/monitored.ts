@@ -23,10 +23,11 @@ export function getMonitoredProducts(workspace: Workspace): MonitoredProduct[] {
   function addProduct(
     asin: string | null,
     origin: MonitoredProduct["origins"][number],
-    isAuthorized = false,
+    { isAuthorized = false } = {},
   ): void {
     if (!asin) return;
-    const [existing, watched] = [productByAsin.get(asin), products.get(asin)];
+    const existing = productByAsin.get(asin);
+    const watched = products.get(asin);
     productByAsin.set(asin, {
       asin,
       title: workspace.world.findProduct(asin)?.title ?? null,
@@ -42,20 +43,18 @@ export function getMonitoredProducts(workspace: Workspace): MonitoredProduct[] {
     for (const { items } of getWatchlists(workspace, "amazon"))
       for (const { asin } of items) addProduct(asin, "watchlist");
   if (settings.include_inventory)
-    for (const { asin } of getAccount(workspace).skus.filter(isListed)) addProduct(asin, "inventory", true);
+    for (const { asin } of getAccount(workspace).skus.filter(isListed))
+      addProduct(asin, "inventory", { isAuthorized: true });
   if (settings.include_leads)
     for (const { asin, origin } of getOpenLeads(workspace, "amazon"))
-      addProduct(asin, "lead", origin.startsWith("supplier"));
+      addProduct(asin, "lead", { isAuthorized: origin.startsWith("supplier") });
   if (settings.include_sightings) {
     const ids = new Set(getActiveSellers(watch).map(({ seller_id }) => seller_id));
     const observations = getObservations(workspace);
-    for (const { asin } of observations.getProducts())
-      if (
-        observations
-          .getSnapshot(observations.getLatest(asin)!)
-          .offers.some(({ seller }) => ids.has(seller.id))
-      )
-        addProduct(asin, "sighting");
+    for (const { asin } of observations.getProducts()) {
+      const { offers } = observations.getSnapshot(observations.getLatest(asin)!);
+      if (offers.some(({ seller }) => ids.has(seller.id))) addProduct(asin, "sighting");
+    }
   }
   return sortBy([...productByAsin.values()], (it) => it.amazon_authorized, "desc").slice(0, MAX_PRODUCTS);
 }

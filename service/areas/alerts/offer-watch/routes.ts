@@ -63,6 +63,11 @@ const getSettings = ({ workspace }: Context): OfferWatchSettings => ({
   max_daily_asin_budget: MAX_DAILY_CHECKS,
 });
 
+function getFreshness(checkedAt: number | null, intervalHours: number, now: number) {
+  if (checkedAt === null) return "never";
+  return now - checkedAt <= 2 * intervalHours * HOUR ? "fresh" : "stale";
+}
+
 function toSellerResponse(
   { workspace, world, now }: Context,
   { checkedAt, ...followed }: FollowedSeller,
@@ -73,7 +78,7 @@ function toSellerResponse(
   const isRecent = (at: number | null) => at !== null && at > now - 7 * DAY;
   // Leave out the seller's rating until one of their offers has been seen.
   const seller = offers.length > 0 ? world.findSeller(followed.seller_id) : undefined;
-  const isFresh = checkedAt !== null && now - checkedAt <= 2 * watch.settings.interval_hours * HOUR;
+
   const latestRun = watch.runs[0];
   return {
     ...followed,
@@ -88,7 +93,7 @@ function toSellerResponse(
     feedback_count: seller?.ratingCount ?? null,
     last_success_at: toIsoStringOrNull(checkedAt),
     last_error: latestRun?.status === "failed" ? (latestRun.notes.at(-1) ?? null) : null,
-    freshness: checkedAt === null ? "never" : isFresh ? "fresh" : "stale",
+    freshness: getFreshness(checkedAt, watch.settings.interval_hours, now),
   };
 }
 

@@ -42,7 +42,7 @@ const MAX_CHEAP_READINGS = 90;
 export function readPastDays(
   count: number,
   getValue: (days: Day[]) => FieldValue,
-  isCheap = false,
+  { isCheap = false } = {},
 ): Pick<Field, "getValue" | "effort"> {
   const step = Math.ceil(count / (isCheap ? MAX_CHEAP_READINGS : MAX_READINGS));
   return {

@@ -35,7 +35,7 @@ const SORT_FIELD_REPLACEMENTS = new Map([
       "amazonPresence90",
       "Amazon present, 90 days",
       "percent",
-      readPastDays(90, getAmazonPresence, true),
+      readPastDays(90, getAmazonPresence, { isCheap: true }),
     ),
   ],
 ]);

@@ -39,7 +39,7 @@ function readSeriesPeriod(series: Series, days: number, getValue: (period: Perio
   }
   // The other series need the offers of each day.
   const isCheap = series === SERIES.BUY_BOX_SHIPPING || series === SERIES.SALES;
-  return readPastDays(days, getPeriodValue, isCheap);
+  return readPastDays(days, getPeriodValue, { isCheap });
 }
 
 function createSeriesFields(key: string, series: Series) {

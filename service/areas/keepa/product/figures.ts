@@ -117,6 +117,11 @@ export function analyzeCompetition(row: KeepaRow, days: readonly Day[]): KeepaCo
   };
 }
 
+function getRiskLevel(score: number) {
+  if (score < 34) return "low";
+  return score < 55 ? "medium" : "high";
+}
+
 export function calculateRisk(row: KeepaRow, { consistency }: KeepaDemand): KeepaProductAnalysis["risk"] {
   const createPart = (
     key: string,
@@ -165,7 +170,7 @@ export function calculateRisk(row: KeepaRow, { consistency }: KeepaDemand): Keep
   const score = getWeightedScore(parts, "risk") ?? 50;
   return {
     score,
-    level: score < 34 ? "low" : score < 55 ? "medium" : "high",
+    level: getRiskLevel(score),
     parts,
     note: "Based on past prices, ranks and offers. It doesn't include IP risk or your eligibility.",
   };

@@ -37,8 +37,10 @@ export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
 };
 
 /** Returns the tone for an eligibility status from an analysis. */
-export const getObservedEligibilityTone = (status: string) =>
-  status === "eligible" ? "pass" : status === "restricted" ? "warn" : "neutral";
+export function getObservedEligibilityTone(status: string) {
+  if (status === "eligible") return "pass";
+  return status === "restricted" ? "warn" : "neutral";
+}
 
 export const APPROVAL_STATE_LABELS: Record<ApprovalState, string> = {
   not_started: "Not started",

@@ -44,8 +44,9 @@ function formatTokenUse({
     const fetchTime = formatDateTime(cached_at && parseServerTime(cached_at));
     return `From cache (fetched ${fetchTime ?? "earlier"}) · 0 tokens`;
   }
+  const usedText = `Keepa tokens: ${tokens_consumed ?? tokens_estimated ?? "?"} used`;
   const tokensLeft = formatInteger(tokens_left);
-  return `Keepa tokens: ${tokens_consumed ?? tokens_estimated ?? "?"} used${tokensLeft ? ` · ${tokensLeft} left` : ""}`;
+  return tokensLeft ? `${usedText} · ${tokensLeft} left` : usedText;
 }
 
 /** Shows how many tokens a request cost. */

@@ -52,7 +52,7 @@ export function useKeepaTokenConfirm<Args, Data>(
   const runCount = useRef(0);
   const handleResult = useLatestCallback(onResult);
 
-  const startRun = useLatestCallback(async ({ args, isConfirmed }: RequestRun<Args>) => {
+  const run = useLatestCallback(async (args: Args, isConfirmed: boolean = false) => {
     const runNumber = ++runCount.current;
     const isLatest = () => runNumber === runCount.current;
     setPending(true);
@@ -72,7 +72,6 @@ export function useKeepaTokenConfirm<Args, Data>(
       if (isLatest()) setPending(false);
     }
   });
-  const run = useCallback((args: Args) => startRun({ args, isConfirmed: false }), [startRun]);
   const clearError = useCallback(() => setError(null), []);
   /** Clears everything, and ignores the result of a run that hasn't finished. */
   const reset = useCallback(() => {
@@ -88,7 +87,7 @@ export function useKeepaTokenConfirm<Args, Data>(
       onCancel={() => setPendingConfirmation(null)}
       onRun={() => {
         setPendingConfirmation(null);
-        void startRun({ args: pendingConfirmation.args, isConfirmed: true });
+        void run(pendingConfirmation.args, true);
       }}
     />
   );

@@ -210,5 +210,6 @@ export function limitingTargetText(
   if (!constraint || constraint === "insufficient_inputs" || constraint === "infeasible") return null;
   if (constraint === "break_even") return "Break-even: no minimum profit set";
   const value = formatTargetValue(constraint, getTargetValue(targets, constraint));
-  return `Limited by: ${targetLabel(constraint)}${value ? ` ${value}` : ""}`;
+  const text = `Limited by: ${targetLabel(constraint)}`;
+  return value ? `${text} ${value}` : text;
 }

@@ -194,7 +194,7 @@ test("lists the parts of a fee below it, and parts of unknown fees at the end", 
     createFee("fba"),
     createFee("referral"),
   ]);
-  expect(ordered.map(({ fee, isPart }) => (isPart ? `- ${fee.fee_type}` : fee.fee_type))).toEqual([
+  expect(ordered.map(([{ fee_type }, isPart]) => (isPart ? `- ${fee_type}` : fee_type))).toEqual([
     "fba",
     "- pick",
     "referral",

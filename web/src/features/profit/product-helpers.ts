@@ -131,10 +131,7 @@ export function salePriceSourceNote(figures: PriceFigures, inputText: string): P
   return { text: "What you expect to sell it for on Amazon." };
 }
 
-interface FeeRow {
-  fee: FeeComponent;
-  isPart: boolean;
-}
+type FeeRow = [fee: FeeComponent, isPart: boolean];
 
 /** Lists each fee, followed by its parts. */
 export function orderFeeDetail(components: readonly FeeComponent[] | null | undefined): FeeRow[] {
@@ -142,14 +139,14 @@ export function orderFeeDetail(components: readonly FeeComponent[] | null | unde
   const remainingParts = new Set(components?.filter(({ parent }) => parent));
   for (const fee of components ?? []) {
     if (fee.parent) continue;
-    rows.push({ fee, isPart: false });
+    rows.push([fee, false]);
     for (const part of remainingParts) {
       if (part.parent !== fee.fee_type) continue;
-      rows.push({ fee: part, isPart: true });
+      rows.push([part, true]);
       remainingParts.delete(part);
     }
   }
-  for (const orphan of remainingParts) rows.push({ fee: orphan, isPart: true });
+  for (const orphan of remainingParts) rows.push([orphan, true]);
   return rows;
 }
 

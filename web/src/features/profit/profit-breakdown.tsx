@@ -190,7 +190,7 @@ export function AmazonFeeDetail({ fees }: Pick<ProductAnalysis, "fees">) {
       actions={price && <span className="text-ink-3 text-label">at {price}</span>}
     >
       <KeyValueList>
-        {rows.map(({ fee, isPart }) => (
+        {rows.map(([fee, isPart]) => (
           <KeyValueRow
             key={fee.fee_type}
             label={fee.label}

@@ -90,7 +90,9 @@ export function getInitialValues(
 ): AlertRuleFormValues {
   if (rule) return alertRuleToForm(rule);
   if (copyOf) return { ...alertRuleToForm(copyOf), name: `${copyOf.name} (copy)`.slice(0, MAX_NAME_LENGTH) };
-  const name = defaultAsin ? `Watch ${defaultAsin}` : productList ? `${productList.label} price drop` : "";
+  let name = "";
+  if (defaultAsin) name = `Watch ${defaultAsin}`;
+  else if (productList) name = `${productList.label} price drop`;
   return {
     name: name.slice(0, MAX_NAME_LENGTH),
     asin: defaultAsin,

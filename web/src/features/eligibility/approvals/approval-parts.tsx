@@ -17,10 +17,15 @@ interface ApprovalDateCellProps {
   warnWithin: number;
 }
 
+function getDateTone(days: number, warnWithin: number) {
+  if (days < 0) return "fail";
+  return days <= warnWithin ? "warn" : "neutral";
+}
+
 export function ApprovalDateCell({ label, date, warnWithin }: ApprovalDateCellProps) {
   const days = useTimeBasedValue(() => daysUntil(date));
   if (days === null) return <span className="whitespace-nowrap text-ink-3">Not set</span>;
-  const tone = days < 0 ? "fail" : days <= warnWithin ? "warn" : "neutral";
+  const tone = getDateTone(days, warnWithin);
   return (
     <StatusText tone={tone} className={tone === "neutral" ? "font-normal" : undefined}>
       <span className="sr-only">{label} </span>

@@ -71,7 +71,10 @@ function describeChange({ snippet, start }: DescribedEvent, at: string): string 
   );
   const markedText = `the marked moment, ${snippetMoment(at)}.`;
   if (before === after) return `${mainSeries.label} ${after} at ${markedText}`;
-  return `${mainSeries.label} ${before} → ${after} ${isPeriod ? `from ${snippetMoment(start)} to` : "at"} ${markedText}`;
+  const changeText = `${mainSeries.label} ${before} → ${after}`;
+  return isPeriod
+    ? `${changeText} from ${snippetMoment(start)} to ${markedText}`
+    : `${changeText} at ${markedText}`;
 }
 
 /** Describes the chart for screen readers. */

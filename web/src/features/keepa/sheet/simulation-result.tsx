@@ -19,7 +19,9 @@ const SCENARIOS = [
 
 function getVerdict(profit: number | null) {
   if (profit === null) return null;
-  const outcome = profit > 0 ? "Profitable" : profit < 0 ? "Loses money" : "Breaks even";
+  let outcome = "Breaks even";
+  if (profit > 0) outcome = "Profitable";
+  if (profit < 0) outcome = "Loses money";
   return {
     tone: profit < 0 ? "down" : "up",
     text: `${outcome} at the median historical price (hypothetical)`,

@@ -175,6 +175,8 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
     return rows;
   }
 
+  let profitTone: WaterfallRow["tone"];
+  if (profit !== null) profitTone = profit < 0 ? "loss" : "profit";
   return [
     {
       ...createRow("revenue", "Sale price", price, { kind: "revenue", tone: "revenue" }),
@@ -182,9 +184,6 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
     },
     ...BREAKDOWN_SECTIONS.flatMap(createGroupRows),
     createRow("total_costs", "Total costs", toDeduction(result.total_costs), { kind: "total" }),
-    createRow("net_profit", "Net profit", profit, {
-      kind: "profit",
-      tone: profit === null ? undefined : profit < 0 ? "loss" : "profit",
-    }),
+    createRow("net_profit", "Net profit", profit, { kind: "profit", tone: profitTone }),
   ];
 }
