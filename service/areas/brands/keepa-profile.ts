@@ -27,7 +27,7 @@ import {
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Market } from "#service/world/world.ts";
 import { getMean, sumBy } from "#shared/arithmetic.ts";
-import { getBrand } from "./names.ts";
+import { getBrand, getMostFrequentName } from "./names.ts";
 
 export const SAMPLE_SIZE = 40;
 
@@ -41,7 +41,8 @@ const getPrices = (items: readonly Pick<Day, "price">[]) =>
   items.map(({ price }) => price).filter((price) => price !== null);
 const getRanks = (items: readonly Pick<Day, "rank">[]) =>
   items.map(({ rank }) => rank).filter((rank) => rank !== null);
-const getBuyBoxSellers = (days: readonly Day[]) => days.flatMap(({ offers }) => offers[0]?.seller.id ?? []);
+const getBuyBoxSellers = (days: readonly Day[]) =>
+  days.map(({ offers }) => offers[0]?.seller.id).filter((id) => id !== undefined);
 
 const getMeanDeviation = (prices: readonly number[]) =>
   getMean(prices.map((price) => Math.abs(price - getMean(prices))));
@@ -214,7 +215,7 @@ export function createKeepaProfile(workspace: Workspace, { brand, at, tokens }: 
   return {
     brand,
     brand_key: key,
-    main_category: countNames(products.map(({ category }) => category.name))[0]?.[0] ?? null,
+    main_category: getMostFrequentName(products.map(({ category }) => category.name)),
     researched_at: toIsoString(at),
     tokens,
     asin_total: snapshots.length,

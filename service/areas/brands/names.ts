@@ -1,12 +1,16 @@
 import { z } from "zod";
 import { normalizeBrandKey } from "#features/brands/brand-key.ts";
 import { sortBy } from "#service/kernel/lists.ts";
+import { countNames } from "#service/kernel/statistics.ts";
 import type { Product, World } from "#service/world/world.ts";
 
 export const brandNameSchema = z.string().trim().min(1, "Enter a brand name.").max(100);
 export const searchNameSchema = brandNameSchema.min(2, "Enter at least two characters.");
 
 export const sortByRank = (products: readonly Product[]) => sortBy(products, ({ baseRank }) => baseRank);
+
+/** Returns null for an empty list. */
+export const getMostFrequentName = (names: readonly string[]) => countNames(names)[0]?.[0] ?? null;
 
 /** Finds a brand regardless of case and spacing. An unknown brand keeps the typed name and has no products. */
 export function getBrand(world: World, name: string) {

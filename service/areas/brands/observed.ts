@@ -27,12 +27,11 @@ import {
 } from "#service/kernel/lists.ts";
 import { rejectRequest } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { countNames } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { getBrand } from "./names.ts";
+import { getBrand, getMostFrequentName } from "./names.ts";
 
 const COVERAGE_NOTE =
   "Only products that your workspace has observed on Amazon are counted, each as it was last seen. A brand may have many more.";
@@ -43,8 +42,8 @@ function createBrandRow(brand: string, observedProducts: readonly ObservedProduc
   return {
     brand,
     image: sortBy(observedProducts, ({ rank }) => rank)[0]?.product.image ?? null,
-    main_category: countNames(products.map(({ category }) => category.name))[0]?.[0] ?? null,
-    primary_subcategory: countNames(products.map(({ subcategory }) => subcategory))[0]?.[0] ?? null,
+    main_category: getMostFrequentName(products.map(({ category }) => category.name)),
+    primary_subcategory: getMostFrequentName(products.map(({ subcategory }) => subcategory)),
     ...calculateBrandFigures(observedProducts).figures,
   };
 }

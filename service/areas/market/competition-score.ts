@@ -7,9 +7,9 @@ import { formatCount } from "#shared/format.ts";
 const MIN_OBSERVATIONS = 3;
 
 interface CompetitionData {
-  /** Cheapest first. Null if Amazon didn't return them. */
+  /** The Featured Offer comes first. Null if Amazon didn't return the offers. */
   offers: readonly Offer[] | null;
-  /** Largest first. */
+  /** Largest first. The one without a seller ID is for the times without a Featured Offer. */
   shares: readonly FeaturedShare[];
   volatility: number | null;
   sellerTrend: number | null;
@@ -19,7 +19,8 @@ interface CompetitionData {
 export function calculateCompetitionScore({ offers, shares, volatility, sellerTrend }: CompetitionData) {
   const countOffers = (matches: (offer: Offer) => boolean) => offers?.filter(matches).length ?? null;
   const observations = sumBy(shares, (it) => it.observations);
-  const topShare = shares.find(({ seller_id }) => seller_id)?.share_pct ?? null;
+  const topHolder = shares.find(({ seller_id }) => seller_id !== null);
+  const featuredPrice = offers?.[0]?.price ?? 0;
   const createFactor = (key: string, label: string, weight: number, explanation: string) => ({
     key,
     label,
@@ -50,7 +51,7 @@ export function calculateCompetitionScore({ offers, shares, volatility, sellerTr
           0.2,
           "FBA offers within 5% of the Featured Offer compete for it.",
         ),
-        countOffers(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * offers![0]!.price),
+        countOffers(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * featuredPrice),
         (count) => [2 * count, formatCount(count, "offer")],
       ),
       scoreFactor(
@@ -60,7 +61,7 @@ export function calculateCompetitionScore({ offers, shares, volatility, sellerTr
           0.1,
           "A seller who keeps the Featured Offer is hard to displace.",
         ),
-        observations >= MIN_OBSERVATIONS ? topShare : null,
+        observations >= MIN_OBSERVATIONS ? (topHolder?.share_pct ?? null) : null,
         (share) => [share / 10, `${share}%`],
       ),
       scoreFactor(

@@ -9,14 +9,16 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import { capitalize } from "#shared/format.ts";
 import { keywordsField } from "./keyword-analysis.ts";
-import { getSearchTerms } from "./listing-text.ts";
+import { getKind, getSearchTerms } from "./listing-text.ts";
 
 const getKeywordLists = defineState("market.keyword-lists", (workspace: Workspace): KeywordList[] => {
   const { world, sample } = workspace;
   if (sample !== "live" && sample !== "demo") return [];
   const rng = createRandom(`keyword lists ${workspace.id}`);
-  const products = [world.findProduct(EXAMPLE_PRODUCT.asin) ?? [], rng.sample(world.products, 2)].flat();
-  const productByKind = new Map(products.map((product) => [getSearchTerms(product)[0]!, product]));
+  const products = [world.findProduct(EXAMPLE_PRODUCT.asin), ...rng.sample(world.products, 2)].filter(
+    (product) => product !== undefined,
+  );
+  const productByKind = new Map(products.map((product) => [getKind(product).toLowerCase(), product]));
   return Array.from(productByKind, ([kind, product]) => ({
     id: rng.uuid(),
     name: `${capitalize(kind)} keywords`,

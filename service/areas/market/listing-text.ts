@@ -9,7 +9,8 @@ import type { Product } from "#service/world/world.ts";
  */
 const getShortName = ({ title, brand }: Product) => title.slice(brand.length + 1).split(",")[0]!;
 
-const getKind = (product: Product) =>
+/** Returns what the product is, such as "Water Bottle". */
+export const getKind = (product: Product) =>
   CATEGORIZED_KINDS.find(
     ({ subcategory, kind }) => subcategory === product.subcategory && product.title.includes(kind.name),
   )!.kind.name;

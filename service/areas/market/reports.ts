@@ -38,7 +38,11 @@ const REPORT_TYPES = {
 const isBrandOwner = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 const getOwnProducts = (workspace: Workspace) => [
-  ...new Set(getAccount(workspace).skus.flatMap(({ product }) => product ?? [])),
+  ...new Set(
+    getAccount(workspace)
+      .skus.map(({ product }) => product)
+      .filter((product) => product !== null),
+  ),
 ];
 
 /** Newest first. */

@@ -82,13 +82,15 @@ function createCategoryResearch(
     brands: brands.map(toGroupRow),
     products: products.slice(0, MAX_PRODUCTS),
     score: observedProducts.length > 0 ? score : null,
-    price_distribution: getPriceBuckets(observedProducts.flatMap(({ price }) => price ?? [])),
+    price_distribution: getPriceBuckets(
+      observedProducts.map(({ price }) => price).filter((price) => price !== null),
+    ),
     offers_distribution: countByRange(
-      observedProducts.flatMap(({ offers }) => offers?.length ?? []),
+      observedProducts.map(({ offers }) => offers?.length).filter((count) => count !== undefined),
       OFFER_LIMITS,
     ),
     bsr_distribution: countByRange(
-      observedProducts.flatMap(({ rank }) => rank ?? []),
+      observedProducts.map(({ rank }) => rank).filter((rank) => rank !== null),
       RANK_LIMITS,
     ),
     ...getWeeklyTrends(observedProducts),

@@ -28,12 +28,9 @@ import {
 
 type ImportEntry = Pick<SellerImportRow, "line" | "input" | "name" | "notes"> & { tags: string[] };
 
-const COLUMN_PATTERNS = [
-  /^(seller|seller[ _]?id|id|link|url|storefront)$/i,
-  /^(seller[ _]?)?name$/i,
-  /^tags?$/i,
-  /^notes?$/i,
-];
+const SELLER_COLUMN = /^(seller|seller[ _]?id|id|link|url|storefront)$/i;
+/** Matches the column headings, in the order that the columns have if there is no header. */
+const COLUMN_PATTERNS = [SELLER_COLUMN, /^(seller[ _]?)?name$/i, /^tags?$/i, /^notes?$/i];
 
 const isColumnHeading = (heading: string) => COLUMN_PATTERNS.some((pattern) => pattern.test(heading));
 
@@ -42,7 +39,7 @@ function toEntries(rows: readonly TableRow[]): ImportEntry[] {
   const columnIndexes = COLUMN_PATTERNS.map(
     (pattern) => rows[0]?.cells.findIndex((cell) => pattern.test(cell)) ?? -1,
   );
-  const hasHeader = columnIndexes[0]! >= 0;
+  const hasHeader = rows[0]?.cells.some((cell) => SELLER_COLUMN.test(cell)) ?? false;
   return rows.slice(hasHeader ? 1 : 0).map(({ line, cells }) => {
     const [input = "", name, tags = "", notes] = hasHeader
       ? columnIndexes.map((column) => cells[column])
@@ -60,8 +57,7 @@ const isSellerIdOrLink = (word: string) => /[\d/]/.test(word) && parseSellerInpu
 async function parsePastedText(text: string): Promise<TableRow[]> {
   const lines = text.trim().split(/\r\n?|\n/);
   const firstCells = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
-  const hasHeader =
-    firstCells.some((cell) => COLUMN_PATTERNS[0]!.test(cell)) && !firstCells.some(isSellerIdOrLink);
+  const hasHeader = firstCells.some((cell) => SELLER_COLUMN.test(cell)) && !firstCells.some(isSellerIdOrLink);
   if (hasHeader && firstCells.length > 1) return readRows(new Blob([text]), isColumnHeading);
 
   return lines.flatMap((line, index) => (hasHeader && index === 0 ? [] : parseLine(line, index + 1)));

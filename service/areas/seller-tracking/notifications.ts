@@ -13,16 +13,16 @@ import {
 } from "./record.ts";
 
 /** For each kind of change, the preference that turns on notifications, and the noun that they use. */
-const NOTIFICATION_KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
-  sf_new_listing: ["alert_new_listing", "new listing"],
-  sf_new: ["alert_new", "newly observed product"],
-  sf_returned: ["alert_new", "returned product"],
-  sf_bulk_new: ["alert_new", "coverage change"],
-  sf_removed: ["alert_removed", "removed product"],
-  sf_price: ["alert_price", "price change"],
-  sf_count: ["alert_count", "product count change"],
-  sf_mix: ["alert_mix", "catalogue mix change"],
-  sf_resumed: ["alert_resumed", "resumed storefront"],
+const NOTIFICATION_KINDS: Record<string, { pref: keyof StorefrontPrefs; noun: string }> = {
+  sf_new_listing: { pref: "alert_new_listing", noun: "new listing" },
+  sf_new: { pref: "alert_new", noun: "newly observed product" },
+  sf_returned: { pref: "alert_new", noun: "returned product" },
+  sf_bulk_new: { pref: "alert_new", noun: "coverage change" },
+  sf_removed: { pref: "alert_removed", noun: "removed product" },
+  sf_price: { pref: "alert_price", noun: "price change" },
+  sf_count: { pref: "alert_count", noun: "product count change" },
+  sf_mix: { pref: "alert_mix", noun: "catalogue mix change" },
+  sf_resumed: { pref: "alert_resumed", noun: "resumed storefront" },
 };
 
 /** Sends a seller's changes in one notification. Once the daily limit is reached, they wait until the next day. */
@@ -40,27 +40,31 @@ export function notifyAboutChanges(
     return;
   }
   // Filter the waiting changes again, because the preferences may have changed since.
-  const waitingChanges = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))];
-  seller.untold = waitingChanges.filter(({ kind }) => prefs[NOTIFICATION_KINDS[kind]![0]]);
+  const pendingChanges = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))].filter(
+    ({ kind }) => prefs[NOTIFICATION_KINDS[kind]!.pref],
+  );
+  seller.untold = pendingChanges;
   seller.toldAt = seller.toldAt.filter((sentAt) => toUtcDay(sentAt) === toUtcDay(now));
-  if (seller.untold.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
+  if (pendingChanges.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
 
   const sellerName = getSellerName(workspace, seller);
   const getProductName = (asin: string) =>
     detailed.has(asin) ? `“${workspace.world.findProduct(asin)!.title}”` : asin;
-  const summaries = Object.entries(NOTIFICATION_KINDS).flatMap(([kind, [, noun]]) => {
-    const changesOfKind = seller.untold.filter((it) => it.kind === kind);
-    if (changesOfKind.length === 0) return [];
-    const productNames = formatNames(changesOfKind.flatMap(({ asin }) => (asin ? getProductName(asin) : [])));
-    return formatCount(changesOfKind.length, noun) + (productNames && `: ${productNames}`);
-  });
+  const summaries: string[] = [];
+  for (const [kind, { noun }] of Object.entries(NOTIFICATION_KINDS)) {
+    const changesOfKind = pendingChanges.filter((it) => it.kind === kind);
+    if (changesOfKind.length === 0) continue;
+    const asins = changesOfKind.map(({ asin }) => asin).filter((asin) => asin !== null);
+    const productNames = formatNames(asins.map(getProductName));
+    summaries.push(formatCount(changesOfKind.length, noun) + (productNames && `: ${productNames}`));
+  }
   deliverAlert(
     workspace,
     channels,
     {
       plane: "keepa",
       category: "competitors",
-      title: `${sellerName}: ${formatCount(seller.untold.length, "storefront change")}`,
+      title: `${sellerName}: ${formatCount(pendingChanges.length, "storefront change")}`,
       body: `${summaries.join("; ")}.`,
       link: trackedSellerLink(seller.id, "alerts"),
       payload: { competitor_id: seller.id, seller_id: seller.sellerId, seller_name: sellerName },

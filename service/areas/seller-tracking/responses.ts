@@ -5,7 +5,7 @@ import { DAY, MINUTE, toIsoString, toIsoStringOrNull } from "#service/kernel/clo
 import { US_MARKETPLACE } from "#service/kernel/samples.ts";
 import { DAILY_LIMITS, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumBy } from "#shared/arithmetic.ts";
+import { roundTo, sumBy } from "#shared/arithmetic.ts";
 import {
   type Check,
   getKeepaName,
@@ -44,7 +44,7 @@ function estimateTokensPerDay(seller: SellerRecord): number {
     latestChecks.length > 0
       ? sumBy(latestChecks, ({ tokens }) => tokens) / latestChecks.length
       : TOKEN_COSTS.storefront;
-  return Math.round((240 * tokensPerCheck) / getPrefs(seller).interval_hours) / 10;
+  return roundTo((24 * tokensPerCheck) / getPrefs(seller).interval_hours, 1);
 }
 
 export function toSellerResponse({ workspace, now }: TrackingContext, seller: SellerRecord): TrackedSeller {
@@ -125,6 +125,6 @@ export function createOverviewResponse({ workspace, now }: TrackingContext): Tra
     monitor_budget: budget,
     monitor_budget_cap: MAX_BUDGET,
     monitor_spent_today: spentTokens,
-    tokens_per_day_estimate: Math.round(10 * neededTokens) / 10,
+    tokens_per_day_estimate: roundTo(neededTokens, 1),
   };
 }

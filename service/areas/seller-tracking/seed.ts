@@ -110,13 +110,12 @@ export function createSampleTracking(workspace: Workspace): TrackingState {
   const rng = createRandom(`${workspace.id} tracked sellers`);
   const now = workspace.clock.now();
   const count = SELLER_COUNTS[sample][world.size];
-
-  const worldSellers = [world.sellers[3]!, ...rng.sample(world.sellers.slice(4, 20 + 2 * count), count)];
-  const sellers = worldSellers
-    .slice(0, count)
-    .map((worldSeller, index) =>
-      createSampleSeller(rng, worldSeller, index, getAddedTime(index, count, now)),
-    );
+  // The list starts with the largest sellers. Track one large storefront, and some that are chosen at random.
+  const [largeSeller, ...smallerSellers] = world.sellers.slice(3, 20 + 2 * count);
+  const worldSellers = [largeSeller!, ...rng.sample(smallerSellers, count)].slice(0, count);
+  const sellers = worldSellers.map((worldSeller, index) =>
+    createSampleSeller(rng, worldSeller, index, getAddedTime(index, count, now)),
+  );
   for (const seller of sellers) {
     tracking.sellers.set(seller.id, seller);
     if (hasKeepa) runPastChecks(workspace, tracking, seller, rng, now);

@@ -63,7 +63,12 @@ const listSchema = z.object({
 function listSellers(context: Context) {
   const { q, tag, status, mode, sort } = context.parseQuery(listSchema);
   const sellers = getTrackedSellers(context.workspace)
-    .filter((it) => (!tag || hasTag(it, tag)) && (!status || it.status === status) && (!mode || it.isWatched))
+    .filter(
+      (it) =>
+        (!tag || hasTag(it, tag)) &&
+        (!status || it.status === status) &&
+        (mode !== "storefront" || it.isWatched),
+    )
     .map((seller) => toSellerResponse(context, seller));
   return SORTS[sort](
     searchItems(sellers, q, (it) => [
@@ -77,12 +82,12 @@ function listSellers(context: Context) {
 }
 
 function countTags({ workspace }: Context) {
-  const tagGroups = Map.groupBy(
+  const spellingsByTag = Map.groupBy(
     getTrackedSellers(workspace).flatMap(({ tags }) => tags),
     (tag) => tag.toLowerCase(),
   );
   return sortBy(
-    [...tagGroups.values()].map((group) => ({ tag: group[0]!, sellers: group.length })),
+    [...spellingsByTag.values()].map((spellings) => ({ tag: spellings[0]!, sellers: spellings.length })),
     ({ tag }) => tag,
   );
 }
@@ -121,7 +126,8 @@ function updateSeller(context: Context, seller: SellerRecord) {
     tags = seller.tags,
     ...rest
   } = context.parseBody(changesSchema);
-  applySellerChanges(seller, { ...rest, name, isWatched, tags: mergeTags([], tags) }, context.now);
+  const uniqueTags = mergeTags([], tags);
+  applySellerChanges(seller, { ...rest, name, isWatched, tags: uniqueTags }, context.now);
   context.addAuditDetails({ target: getSellerName(context.workspace, seller) });
   return toSellerResponse(context, seller);
 }
@@ -151,7 +157,9 @@ const getEditableFields = (seller: SellerRecord) => {
 function runBulkAction(context: Context) {
   const { ids, action, tags, prefs } = context.parseBody(bulkSchema);
   const { sellers } = getTracking(context.workspace);
-  const selectedSellers = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
+  const selectedSellers = [...new Set(ids)]
+    .map((id) => sellers.get(id))
+    .filter((seller) => seller !== undefined);
   context.addAuditDetails({ target: formatCount(selectedSellers.length, "seller"), details: { action } });
   if (action === "remove") {
     stopTracking(context.workspace, new Set(selectedSellers.map(({ id }) => id)));

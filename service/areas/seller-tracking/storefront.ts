@@ -119,7 +119,7 @@ function compareChecks({ workspace, parseQuery }: Context, seller: SellerRecord)
   const findDetails = createDetailsFinder(workspace);
   const getFollowStatus = createFollowStatusGetter(workspace);
   const listedAsins = getObservedAsins(seller);
-  const detailedProducts = listedAsins.flatMap((asin) => findDetails(asin) ?? []);
+  const detailedProducts = listedAsins.map(findDetails).filter((product) => product !== undefined);
   const missingCount = [...seller.products.values()].filter(
     (it) => getSightingState(it) === "missing",
   ).length;

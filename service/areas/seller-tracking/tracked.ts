@@ -18,7 +18,7 @@ const TOKEN_RESERVE = 600;
 const MAX_SIMULATED_TIME = 10 * DAY;
 
 export const getTracking = defineState("seller-tracking.sellers", (workspace: Workspace): TrackingState => {
-  runDueChecks(workspace, (Math.floor(workspace.clock.now() / RUN_INTERVAL) + 1) * RUN_INTERVAL);
+  scheduleChecks(workspace, (Math.floor(workspace.clock.now() / RUN_INTERVAL) + 1) * RUN_INTERVAL);
   return createSampleTracking(workspace);
 });
 
@@ -103,24 +103,20 @@ export function checkStorefront(
 }
 
 /** Checks the sellers that are due, longest overdue first, until the daily budget is used up. */
-const runDueChecks = defineTask<void>("seller-tracking.turn", (workspace, _, now, actualTime): void => {
-  runDueChecks(
-    workspace,
-    Math.max(now + RUN_INTERVAL, Math.floor((actualTime - MAX_SIMULATED_TIME) / RUN_INTERVAL) * RUN_INTERVAL),
-  );
+const scheduleChecks = defineTask<void>("seller-tracking.turn", (workspace, _, now, actualTime): void => {
+  const firstSimulatedRun = Math.floor((actualTime - MAX_SIMULATED_TIME) / RUN_INTERVAL) * RUN_INTERVAL;
+  scheduleChecks(workspace, Math.max(now + RUN_INTERVAL, firstSimulatedRun));
   if (!workspace.hasKeepa) return;
   const tracking = getTracking(workspace);
   const scheduledSellers = getTrackedSellers(workspace).filter(isScheduled);
   for (const seller of scheduledSellers)
     if (seller.untold.length > 0) notifyAboutChanges(workspace, tracking, seller, [], now);
-  for (const seller of scheduledSellers
+  const dueSellers = scheduledSellers
     .filter(({ nextAt }) => nextAt <= now)
-    .sort((a, b) => a.nextAt - b.nextAt)) {
-    if (
-      getTokensSpentToday(workspace, now) >= tracking.budget ||
-      getTokensLeft({ workspace, now }) < TOKEN_RESERVE
-    )
-      return;
+    .sort((a, b) => a.nextAt - b.nextAt);
+  for (const seller of dueSellers) {
+    const isBudgetSpent = getTokensSpentToday(workspace, now) >= tracking.budget;
+    if (isBudgetSpent || getTokensLeft({ workspace, now }) < TOKEN_RESERVE) return;
     checkStorefront({ workspace, user: null, now }, seller);
   }
 });

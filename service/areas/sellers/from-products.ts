@@ -31,7 +31,8 @@ export function findBuyBoxHolders(context: Context): BuyBoxHolderSellers {
   });
   const excludedIds = [AMAZON.id, getSellerId(workspace)];
   const shares = asins
-    .flatMap((asin) => world.findProduct(asin) ?? [])
+    .map((asin) => world.findProduct(asin))
+    .filter((product) => product !== undefined)
     .flatMap((product) =>
       getBuyBoxShares(getLastDays(context, product, 90)).map((share) => ({ ...share, asin: product.asin })),
     )
@@ -59,7 +60,8 @@ export function findBuyBoxHolders(context: Context): BuyBoxHolderSellers {
 export function findCurrentOfferSellers({ workspace, world, parseBody }: Context): CurrentOfferSellers {
   const { asins } = parseBody(requestFields);
   const checkedProducts = asins
-    .flatMap((asin) => world.findProduct(asin) ?? [])
+    .map((asin) => world.findProduct(asin))
+    .filter((product) => product !== undefined)
     .filter((product) => getSimulatedFault(product) !== "fails");
   const sightings = checkedProducts.flatMap((product) =>
     getListedSightings(workspace, getObservations(workspace).add(product, "competition")),

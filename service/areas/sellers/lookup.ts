@@ -20,6 +20,7 @@ const FAILURE_REASONS = {
 };
 
 function parseSellerId(entry: string): string | null {
+  // In links, `sellerIdFromInput` only finds parameters in lowercase.
   const id = sellerIdFromInput(entry.toLowerCase()).toUpperCase();
   return SELLER_ID_PATTERN.test(id) ? id : null;
 }
@@ -29,11 +30,14 @@ export function lookUpSellers(context: Context): SellerLookupResult {
   const { inputs, confirm } = context.parseBody(
     z.object({ inputs: z.array(z.string().max(2000)).min(1).max(100), confirm: flag }),
   );
-  const keys = inputs.flatMap((input) => parseSellerId(input) ?? []).filter((id) => id !== AMAZON.id);
+  const sellerIds = inputs
+    .map(parseSellerId)
+    .filter((id) => id !== null)
+    .filter((id) => id !== AMAZON.id);
   if (workspace.hasKeepa)
     spendTokens(context, {
       isConfirmed: confirm,
-      reads: [{ kind: "seller", keys, purpose: "seller_lookup", cacheMs: 0 }],
+      reads: [{ kind: "seller", keys: sellerIds, purpose: "seller_lookup", cacheMs: 0 }],
     });
 
   return {

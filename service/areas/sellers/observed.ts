@@ -84,6 +84,8 @@ const SORT_VALUES: Record<string, (row: ReturnType<ReturnType<typeof createSelle
 export function getObservedSellers({ workspace, parseQuery }: Context): ObservedSellerListPage {
   const filters = parseQuery(listQuery);
   const sightings = getRecentSightings(workspace, filters.days);
+  const matchesFulfillment = (fbaPercent: number) =>
+    filters.fulfillment === "any" || filters.fulfillment === (fbaPercent >= 50 ? "fba" : "fbm");
   // The brand and ASIN filters only select sellers. The sellers' figures still include all of their products.
   const products = [...new Set(sightings.map(({ product }) => product))];
   const matchingProducts = new Set(
@@ -97,7 +99,7 @@ export function getObservedSellers({ workspace, parseQuery }: Context): Observed
     .filter(
       ({ products, fba_pct = 0, tracked, is_amazon }) =>
         products >= filters.min_products &&
-        (filters.fulfillment === "any" || (filters.fulfillment === "fba") === fba_pct >= 50) &&
+        matchesFulfillment(fba_pct) &&
         (tracked || !filters.tracked_only) &&
         (filters.include_amazon || !is_amazon),
     );

@@ -123,9 +123,12 @@ function getRatingWindows(snapshot: SellerSnapshot): KeepaSellerProfile["rating_
 
 /** Groups the products of a storefront, and returns the largest groups. */
 function summarizeGroups<Key>(snapshot: SellerSnapshot, getKey: (product: Product) => Key) {
-  const days = [0, 10, 20, 29].map((ago) => snapshot.day - ago);
+  // A few days are enough for the average rank of the last 30 days.
+  const sampleDays = [0, 10, 20, 29].map((daysAgo) => snapshot.day - daysAgo);
   const getRanks = (product: Product) =>
-    days.flatMap((day) => getRankOn(product, day, getBuyBoxPrice(product, day)) ?? []);
+    sampleDays
+      .map((day) => getRankOn(product, day, getBuyBoxPrice(product, day)))
+      .filter((rank) => rank !== null);
   return sortBy(
     [...Map.groupBy(snapshot.storefront, getKey)],
     ([, groupProducts]) => groupProducts.length,

@@ -93,7 +93,8 @@ const filterByName = (sellers: readonly Seller[], text: string | null | undefine
 
 function findCompetitors({ workspace, world, now }: Context, ids: string[]): Seller[] {
   const rivals = ids
-    .flatMap((id) => world.findSeller(id.toUpperCase()) ?? [])
+    .map((id) => world.findSeller(id.toUpperCase()))
+    .filter((seller) => seller !== undefined)
     .flatMap((seller) => getSellerSnapshot(workspace, seller, now).competitors.slice(0, MAX_COMPETITORS));
   return [...new Set(rivals.map(({ seller_id }) => world.findSeller(seller_id)!))];
 }
@@ -184,8 +185,9 @@ const directoryQuery = numberedQuery.extend({
 });
 
 export function getSellerDirectory({ workspace, world, parseQuery }: Context): SellerDirectoryPage {
-  const { q, country, min_ratings, brand, tracked, sort, ...otherFilters } = parseQuery(directoryQuery);
-  const criteria = { ...otherFilters, countries: country ? [country] : [], min_rating_count: min_ratings };
+  const query = parseQuery(directoryQuery);
+  const { q, country, min_ratings, brand, tracked, sort } = query;
+  const criteria = { ...query, countries: country ? [country] : [], min_rating_count: min_ratings };
   const foundById = getFoundSellers(workspace);
   const trackedIds = new Set(getTrackedSellers(workspace).map(({ sellerId }) => sellerId));
   const matches = filterByName(
@@ -207,10 +209,7 @@ export function getSellerDirectory({ workspace, world, parseQuery }: Context): S
     storefront: FIGURES.totalStorefrontAsins,
     name: ({ seller }: SellerSnapshot) => seller.name,
   };
-  const page = getNumberedPage(
-    sortByKey(matches, sortValues, sort === "name" ? sort : `-${sort}`),
-    otherFilters,
-  );
+  const page = getNumberedPage(sortByKey(matches, sortValues, sort === "name" ? sort : `-${sort}`), query);
   return {
     ...page,
     items: page.items.map(({ seller }) => getProfileRow(workspace, seller, foundById.get(seller.id)!)),

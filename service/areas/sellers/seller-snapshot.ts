@@ -7,7 +7,7 @@ import { seededRandom } from "#service/world/noise.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 
-/** Caches who has a product's Buy Box and how many offers there are, because it's needed for every seller's reading. */
+/** Caches who has a product's Buy Box and how many offers there are, because every seller's snapshot needs it. */
 const buyBoxCache = new WeakMap<Product, { day: number; holder?: Seller; offers: number }>();
 
 function getBuyBoxState(product: Product, day: number) {

@@ -24,7 +24,7 @@ export function getListedSightings(workspace: Workspace, observation: Observatio
     const ownId = getSellerId(workspace);
     sightingsCache.set(
       observation,
-      listedOffers.flatMap((offer) => (offer.seller.id === ownId ? [] : { ...offer, product, at })),
+      listedOffers.filter(({ seller }) => seller.id !== ownId).map((offer) => ({ ...offer, product, at })),
     );
   }
   return sightingsCache.get(observation)!;
@@ -51,9 +51,8 @@ export function getRecentSightings(
         (a, b) => a.at - b.at,
       ),
     )
-    .flatMap((observation) =>
-      observation.at >= startTime ? getListedSightings(workspace, observation) : [],
-    );
+    .filter(({ at }) => at >= startTime)
+    .flatMap((observation) => getListedSightings(workspace, observation));
 }
 
 export const isFba = ({ fulfillment }: Sighting) => fulfillment !== "FBM";
