@@ -32,8 +32,10 @@ export interface SeriesStyle {
   opacity: number;
 }
 
-const SERIES_STYLES: SeriesStyle[] = [undefined, undefined, "5 3", "1.5 2.5", "7 3 1.5 3"].map(
-  (dash, index) => ({
+/** The dash pattern of each series. The first two lines are solid. */
+const SERIES_DASHES = [undefined, undefined, "5 3", "1.5 2.5", "7 3 1.5 3"];
+const [FIRST_SERIES_STYLE, ...OTHER_SERIES_STYLES] = SERIES_DASHES.map(
+  (dash, index): SeriesStyle => ({
     color: `var(--chart-series-${index + 1})`,
     width: index === 0 ? 2 : 1.25,
     dash,
@@ -46,7 +48,7 @@ const SERIES_STYLES: SeriesStyle[] = [undefined, undefined, "5 3", "1.5 2.5", "7
  * one is the thickest.
  */
 export const chartSeriesStyle = (index: number): SeriesStyle =>
-  SERIES_STYLES[index === 0 ? 0 : 1 + ((index - 1) % 4)]!;
+  index === 0 ? FIRST_SERIES_STYLE! : OTHER_SERIES_STYLES[(index - 1) % OTHER_SERIES_STYLES.length]!;
 
 export const CHART_STROKE_WIDTH = 1.5;
 export const AREA_GRADIENT_TOP_OPACITY = 0.2;

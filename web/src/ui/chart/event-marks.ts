@@ -25,9 +25,10 @@ export const createMarkLabels = (
 ): { time: number; text: string }[] =>
   groupByPixelDistance(marks, ({ time }) => time, toPixel, MIN_LABEL_DISTANCE).map((group) => {
     const numbers = group.map(({ number }) => number);
+    const [lowest, highest] = [Math.min(...numbers), Math.max(...numbers)];
     return {
       time: group[0]!.time,
-      text: [...new Set([Math.min(...numbers), Math.max(...numbers)])].join("–"),
+      text: lowest === highest ? String(lowest) : `${lowest}–${highest}`,
     };
   });
 

@@ -23,13 +23,15 @@ function createDayTicks(start: number, end: number, maxTicks: number): TimeTicks
   const daysSinceMonday = (startDate.getUTCDay() - MONDAY + 7) % 7;
   for (const days of [1, 2, 7, 14]) {
     if ((end - start) / (days * DAY_MS) > maxTicks) continue;
+    const startsOnMonday = days >= 7;
     const firstTick = Date.UTC(
       startDate.getUTCFullYear(),
       startDate.getUTCMonth(),
-      startDate.getUTCDate() - (days < 7 ? 0 : daysSinceMonday),
+      startDate.getUTCDate() - (startsOnMonday ? daysSinceMonday : 0),
     );
     const ticks = createTicks(start, end, (n) => firstTick + n * days * DAY_MS);
-    if (ticks.length >= 2 || days === 14)
+    const isLastOption = days === 14;
+    if (ticks.length >= 2 || isLastOption)
       return { ticks, format: (tick) => formatMonthAndDay(new Date(tick)) };
   }
   return null;
@@ -42,7 +44,8 @@ function createMonthTicks(start: number, end: number, maxTicks: number): TimeTic
   const startDate = new Date(start);
   const year = startDate.getUTCFullYear();
   const firstMonth = Math.ceil(startDate.getUTCMonth() / months) * months;
-  const needsYears = months >= 6 || (span > 400 * DAY_MS && new Date(end).getUTCFullYear() !== year);
+  // In a longer range, the same month appears more than once.
+  const needsYears = months >= 6 || span > 400 * DAY_MS;
   return {
     ticks: createTicks(start, end, (n) => Date.UTC(year, firstMonth + n * months)),
     format(tick) {

@@ -83,13 +83,15 @@ export function TimeSeriesChart({
   const orderedSeries = [primarySeries, ...seriesWithData.filter((item) => item !== primarySeries)];
   const getStyle = (item: ChartSeries) => {
     const style = chartSeriesStyle(orderedSeries.indexOf(item));
-    // A highlighted series is dashed, so that a line with the same values stays visible underneath.
+    // A series with its own color is dashed, so that a line with the same values stays visible underneath.
     return item.color ? { ...style, color: item.color, width: 2, dash: "6 4" } : style;
   };
   const shownSeries = orderedSeries.filter(isShown);
-  const seriesInPaintOrder = shownSeries
-    .toReversed()
-    .toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
+  const reversedSeries = shownSeries.toReversed();
+  const seriesInPaintOrder = [
+    ...reversedSeries.filter(({ color }) => !color),
+    ...reversedSeries.filter(({ color }) => color),
+  ];
 
   // Pointing at a series in the legend highlights its line, because line styles repeat after five series.
   const isHighlighting = shownSeries.length > 1 && shownSeries.some(({ key }) => key === highlightedKey);
@@ -293,14 +295,14 @@ function MarkNumbers({ marks, start, end }: { marks: readonly ChartMark[]; start
 }
 
 function renderMark({ id, at, start, end, active }: ChartMark, side: "left" | "right") {
-  const range = start !== undefined && end !== undefined && [toEpochMs(start), toEpochMs(end)];
+  const hasRange = start !== undefined && end !== undefined && toEpochMs(start) < toEpochMs(end);
   return [
-    range && range[1]! > range[0]! && (
+    hasRange && (
       <ReferenceArea
         key={`${id} span`}
         yAxisId={side}
-        x1={range[0]}
-        x2={range[1]}
+        x1={toEpochMs(start)}
+        x2={toEpochMs(end)}
         fill={CHART_COLORS.caution}
         fillOpacity={active ? 0.16 : 0.07}
         stroke="none"

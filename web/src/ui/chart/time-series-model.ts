@@ -50,10 +50,10 @@ export function createChartData(
   if (!(end > start)) return null;
 
   const bucketMs = pickBucketMs(end - start);
-  const firstStart = Math.floor(start / bucketMs) * bucketMs;
-  const lastStart = Math.ceil(end / bucketMs - 1) * bucketMs;
+  const firstBucketStart = Math.floor(start / bucketMs) * bucketMs;
+  const lastBucketStart = Math.ceil(end / bucketMs - 1) * bucketMs;
   const pointsByKey = Object.fromEntries(series.map((item) => [item.key, item.points]));
-  const buckets = bucketStepSeries(pointsByKey, { start: firstStart, end, bucketMs });
+  const buckets = bucketStepSeries(pointsByKey, { start: firstBucketStart, end, bucketMs });
   const lastRow = addValuesAtEnd(buckets.pop()!, pointsByKey);
   return {
     start,
@@ -61,7 +61,7 @@ export function createChartData(
     buckets,
     rows: extendLinesToGaps([...buckets, lastRow], Object.keys(pointsByKey)),
     bucketMs,
-    getBucketStart: (time) => Math.min(lastStart, Math.floor(time / bucketMs) * bucketMs),
+    getBucketStart: (time) => Math.min(lastBucketStart, Math.floor(time / bucketMs) * bucketMs),
   };
 }
 

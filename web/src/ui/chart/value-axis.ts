@@ -49,6 +49,9 @@ interface DomainOptions {
   tickCount?: number;
 }
 
+/** Returns the distance between two values. If they are the same, returns a tenth of their size instead. */
+const getSpan = (low: number, high: number) => high - low || Math.abs(high) / 10 || 1;
+
 /** Returns the range of a value axis. It ignores outliers, which `clipMarkers` can mark. */
 export function robustDomain(
   values: readonly unknown[],
@@ -67,13 +70,13 @@ export function robustDomain(
   const highest = sorted.at(-1)!;
   const usualLow = quantileOfSorted(sorted, trim);
   const usualHigh = quantileOfSorted(sorted, 1 - trim);
-  const margin = fence * (usualHigh - usualLow || Math.abs(usualHigh) / 10 || 1);
+  const margin = fence * getSpan(usualLow, usualHigh);
   const clippedHigh = highest > usualHigh + margin;
   const clippedLow = !includeZero && lowest < usualLow - margin;
 
   let bottom = clippedLow ? usualLow : lowest;
   let top = clippedHigh ? usualHigh : highest;
-  const padding = 0.06 * (top - bottom || Math.abs(top) / 10 || 1);
+  const padding = 0.06 * getSpan(bottom, top);
   bottom -= padding;
   top += padding;
   if (highest <= ceiling) top = Math.min(ceiling, top);

@@ -83,10 +83,10 @@ export function removeCurrency(text: string, currency?: string | null): string {
 }
 
 /** Returns an error message if an amount is in another currency. */
-export const getCurrencyError = (text: string, currency?: string | null): string | undefined =>
-  removeCurrency(text, currency) === removeSigns(text, " ", "¤")
-    ? undefined
-    : `Enter the amount in ${toCurrencyCode(currency)}`;
+export function getCurrencyError(text: string, currency?: string | null): string | undefined {
+  const isOtherCurrency = removeCurrency(text, currency) !== removeSigns(text, " ", "¤");
+  return isOtherCurrency ? `Enter the amount in ${toCurrencyCode(currency)}` : undefined;
+}
 
 /**
  * Returns an error message for an amount such as "1.250", which could mean 1250 or 1.25. "1,250" always means 1250,

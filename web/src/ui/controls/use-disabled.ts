@@ -70,6 +70,7 @@ export function useDisabled<Target extends Element, Attributes>(
   const [hasFocus, setHasFocus] = useState(false);
   // If the focus has moved into the menu that this control opened, the control still counts as focused.
   if (attributes["aria-expanded"] === true && !hasFocus && !disabled) setHasFocus(true);
+  const ignoresInput = disabled ? hasFocus : isLocked;
   return {
     ...attributes,
     onFocus(event: FocusEvent<Target>) {
@@ -81,6 +82,6 @@ export function useDisabled<Target extends Element, Attributes>(
       setHasFocus(document.activeElement === event.target);
       onBlur?.(event);
     },
-    ...((disabled ? hasFocus : isLocked) && { ...DISABLED_ATTRIBUTES, ...overrides }),
+    ...(ignoresInput && { ...DISABLED_ATTRIBUTES, ...overrides }),
   };
 }

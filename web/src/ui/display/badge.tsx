@@ -79,9 +79,9 @@ export function Badge({
 }
 
 function renderIcon(icon: BadgeProps["icon"]): ReactNode {
-  if (!icon || isValidElement(icon) || (typeof icon !== "function" && typeof icon !== "object")) {
-    return icon as ReactNode;
-  }
+  // Some components are objects, such as those from `memo`.
+  const isComponent = typeof icon === "function" || (typeof icon === "object" && !isValidElement(icon));
+  if (!icon || !isComponent) return icon as ReactNode;
   const Icon = icon as ComponentType<{ "aria-hidden": true }>;
   return <Icon aria-hidden />;
 }

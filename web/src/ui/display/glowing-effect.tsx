@@ -109,11 +109,12 @@ function followPointer(
   const turnTo = (targetAngle: number) => {
     cancelAnimationFrame(turnFrame);
     const startAngle = angle;
-    const rotation = ((((targetAngle - startAngle) % 360) + 540) % 360) - 180;
+    const shortestRotation = ((((targetAngle - startAngle) % 360) + 540) % 360) - 180;
     const startTime = performance.now();
     const animate = (now: number) => {
       const progress = clamp((now - startTime) / (movementDuration * 1000), 0, 1);
-      angle = startAngle + rotation * (1 - (1 - progress) ** 4);
+      const easedProgress = 1 - (1 - progress) ** 4;
+      angle = startAngle + shortestRotation * easedProgress;
       element.style.setProperty("--glow-angle", String(angle));
       if (progress < 1) turnFrame = requestAnimationFrame(animate);
     };

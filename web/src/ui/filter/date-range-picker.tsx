@@ -32,7 +32,7 @@ export function DateRangePicker({
   allowClear = true,
   onPick,
 }: DateRangePickerProps) {
-  const current = matchDateRangePreset(value);
+  const currentPreset = matchDateRangePreset(value);
   return (
     <>
       <fieldset aria-label={`${label} presets`} className="grid grid-cols-3 gap-1">
@@ -42,7 +42,7 @@ export function DateRangePicker({
             type="button"
             size="sm"
             variant="plain"
-            aria-pressed={preset.value === current}
+            aria-pressed={preset.value === currentPreset}
             className="px-1 aria-pressed:bg-accent-soft aria-pressed:text-accent-text aura:px-1"
             onClick={() => onPick(presetDateRange(preset.value))}
           >

@@ -79,7 +79,8 @@ export function matchDateRangePreset(range: DateRange, now = new Date()): DateRa
 export function shortDayLabel(day: string, { withYear = false } = {}): string {
   const date = parseCalendarDay(day);
   if (!date) return day;
-  return (withYear ? formatDate : formatDay)(date.getTime())!;
+  const format = withYear ? formatDate : formatDay;
+  return format(date.getTime())!;
 }
 
 export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = new Date()): string {

@@ -46,7 +46,7 @@ export function getChosenOptions(value: FacetValue): readonly string[] {
 }
 
 export const toFacetRange = (value: FacetValue): FacetRange => {
-  const { min, max } = Object(value);
+  const { min, max } = (value ?? {}) as Partial<FacetRange>;
   return typeof min === "string" && typeof max === "string" ? { min, max } : { min: "", max: "" };
 };
 
@@ -55,7 +55,8 @@ export function isFacetActive({ kind }: FacetDef, value: FacetValue): boolean {
     const { min, max } = toFacetRange(value);
     return Boolean(min.trim() || max.trim());
   }
-  return Array.isArray(value) === (kind === "multi") && getChosenOptions(value).length > 0;
+  const hasMatchingType = Array.isArray(value) === (kind === "multi");
+  return hasMatchingType && getChosenOptions(value).length > 0;
 }
 
 export function emptyFacetValue({ kind }: FacetDef): FacetValue {
@@ -76,7 +77,9 @@ export function toggleFacetOption(list: readonly string[] | undefined, option: s
  */
 export function facetChipLabel(facet: FacetDef, value: FacetValue): string {
   if (!isFacetActive(facet, value)) return facet.label;
-  return `${facet.label}: ${facet.kind === "range" ? formatRange(facet, toFacetRange(value)) : formatOptions(facet, value)}`;
+  const valueText =
+    facet.kind === "range" ? formatRange(facet, toFacetRange(value)) : formatOptions(facet, value);
+  return `${facet.label}: ${valueText}`;
 }
 
 function formatRange({ unit = "number" }: FacetDef, range: FacetRange): string {

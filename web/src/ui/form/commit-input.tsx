@@ -81,7 +81,9 @@ export function CommitInput({ value, isValid, errorMessage, onCommit, ...attribu
   });
 
   // Don't send empty text from here, because it could be a half-typed date.
-  useSaveOnLeave(() => void (draft?.text && draft.state === "editing" && commit()));
+  useSaveOnLeave(() => {
+    if (draft?.text && draft.state === "editing") void commit();
+  });
   const field = useEscape(draft && draft.state !== "sent" ? discard : undefined);
   function discard() {
     if (field.current?.validity.badInput) field.current.value = "";

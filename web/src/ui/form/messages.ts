@@ -8,9 +8,10 @@ export type FormMessages = Partial<Record<string, string>>;
 export function flattenErrors(errors: unknown, path: string[] = []): FormMessages {
   if (typeof errors !== "object" || errors === null) return {};
   if (isRecord(errors) && typeof errors.message === "string") return { [path.join(".")]: errors.message };
-  const nestedMessages = Object.entries(errors).map(([name, part]) =>
-    flattenErrors(part, name === "root" && path.length > 0 ? path : [...path, name]),
-  );
+  const nestedMessages = Object.entries(errors).map(([name, part]) => {
+    const isAboutList = name === "root" && path.length > 0;
+    return flattenErrors(part, isAboutList ? path : [...path, name]);
+  });
   return Object.assign({}, ...nestedMessages);
 }
 

@@ -21,16 +21,16 @@ export function useNotesConflict(text: string) {
       read: () => Promise<Notes>,
       write: () => Promise<Data>,
     ): Promise<Data> {
-      const isCurrent = createSessionCheck();
-      const [editedText, originalText] = [normalizeNotes(edited.notes), normalizeNotes(unedited.notes)];
+      const isSameSession = createSessionCheck();
+      const editedText = normalizeNotes(edited.notes);
+      const originalText = normalizeNotes(unedited.notes);
       if (editedText !== originalText) {
         const storedNotes = await read();
-        requireSameSession(isCurrent);
-        if (
-          storedNotes !== undefined &&
-          ![originalText, newerText, editedText].includes(normalizeNotes(storedNotes))
-        ) {
-          setNewerText(normalizeNotes(storedNotes));
+        requireSameSession(isSameSession);
+        const storedText = normalizeNotes(storedNotes);
+        const hasSeenStoredText = [originalText, newerText, editedText].includes(storedText);
+        if (storedNotes !== undefined && !hasSeenStoredText) {
+          setNewerText(storedText);
           // An error without a message only focuses the field. The hint below explains the problem.
           throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }

@@ -14,9 +14,9 @@ export const createPartialUpdate =
     write: (fullRecord: FullRecord) => Promise<Data>,
   ) =>
   (change: Partial<FullRecord> | ((stored: FullRecord) => FullRecord)): Promise<Data> => {
-    const isCurrent = createSessionCheck();
+    const isSameSession = createSessionCheck();
     return readThenWrite(recordId, read, (stored) => {
-      requireSameSession(isCurrent);
+      requireSameSession(isSameSession);
       return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
     });
   };

@@ -68,6 +68,7 @@ export function useEdits<Values extends FieldValues>(
     applyValues(values, current);
   }
 
+  /** Adopts new defaults for all fields that the user hasn't edited, also in the other copies of the values. */
   function updateDefaults(next: Values) {
     const previous = baseline.current;
     submitted.current &&= keepEdits(submitted.current, previous, next);

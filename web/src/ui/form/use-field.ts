@@ -37,12 +37,12 @@ export function useField<Values extends FieldValues, Name extends FieldPath<Valu
   hint,
   optional,
   hideLabel,
-  id: givenId,
+  id: customId,
   className,
   ...attributes
 }: FieldOptions<Values, Name> & Rest) {
   const generatedId = useId();
-  const id = givenId ?? generatedId;
+  const id = customId ?? generatedId;
   const { field, fieldState } = useController({ control: form.control, name });
   const error = fieldState.error?.message;
   const setElement = useFieldElementRef(form.fieldElements, name);

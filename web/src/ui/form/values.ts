@@ -1,6 +1,7 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import type { FieldValues } from "react-hook-form";
 
+/** `replaceEqualDeep` returns the first value itself if both have the same content. */
 export const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
 
 const isPlainObject = (value: unknown): value is FieldValues =>

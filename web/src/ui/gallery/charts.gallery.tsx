@@ -104,7 +104,8 @@ const PRICES_WITH_SPIKE: SeriesPoint[] = [
 ];
 
 const WEEKS = averageByWeek(YEAR_HISTORY, "monthlySales").slice(-12);
-const formatWeek = (at: number) => bucketLabel(at, DAY_MS).split(",")[0]!;
+/** Returns text such as "Mar 4". */
+const formatWeek = (at: number) => bucketLabel(at, DAY_MS).replace(/,.*/, "");
 const SALES = WEEKS.map(({ at, value }) => ({ week: formatWeek(at), value }));
 const OFFERS = averageByWeek(YEAR_HISTORY, "offerCount")
   .slice(-12)

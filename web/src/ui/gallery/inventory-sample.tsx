@@ -38,7 +38,9 @@ export function createInventoryRows(count: number): InventoryRow[] {
   return world.products.map((product, i) => {
     const { price, rank, monthlySales } = world.getMarket(product);
     const cost = Math.round(product.basePrice * (38 + (i % 23))) / 100;
-    const available = i % 11 === 4 ? 0 : (product.seed % 13) * (product.seed % 29);
+    const isOutOfStock = i % 11 === 4;
+    const hasInbound = i % 4 === 1;
+    const available = isOutOfStock ? 0 : (product.seed % 13) * (product.seed % 29);
     return {
       asin: product.asin,
       sku: `${product.brand.slice(0, 3).toUpperCase()}-${product.upc.slice(-6)}`,
@@ -50,7 +52,7 @@ export function createInventoryRows(count: number): InventoryRow[] {
       cost,
       profit: price === null ? null : Math.round((price * 0.85 - 4.2 - cost) * 100) / 100,
       available,
-      inbound: i % 4 === 1 ? (1 + (i % 9)) * 24 : 0,
+      inbound: hasInbound ? (1 + (i % 9)) * 24 : 0,
       sales: Math.round(monthlySales / 40),
       rank,
     };

@@ -31,7 +31,8 @@ export function useCountUp(value: number | null, duration = 900): number | null 
       const progress = clamp((now - start) / duration, 0, 1);
       if (progress === 1) lastFinished.current = value;
       else frame = requestAnimationFrame(step);
-      setDisplayed(progress === 1 ? value : from + (value - from) * (1 - (1 - progress) ** 3));
+      const easedProgress = 1 - (1 - progress) ** 3;
+      setDisplayed(progress === 1 ? value : from + (value - from) * easedProgress);
     };
     let frame = requestAnimationFrame(step);
     return () => cancelAnimationFrame(frame);

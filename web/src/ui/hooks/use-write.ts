@@ -214,7 +214,7 @@ async function executeWrite<Input, Data>(
   }: WriteOptions<Input, Data>,
   input: Input,
 ): Promise<Data> {
-  const isCurrent = createSessionCheck();
+  const isSameSession = createSessionCheck();
   const startedAt = Date.now();
   const getTargets = () => (typeof invalidates === "function" ? invalidates(input) : invalidates);
   const refetch = () => refetchQueries(cache, getTargets());
@@ -223,7 +223,7 @@ async function executeWrite<Input, Data>(
   try {
     data = await send(input);
   } catch (error) {
-    requireSameSession(isCurrent);
+    requireSameSession(isSameSession);
     if (isAbortError(error)) throw error;
     const failureMessage =
       typeof errorMessage === "function"
@@ -237,7 +237,7 @@ async function executeWrite<Input, Data>(
     throw error;
   }
 
-  requireSameSession(isCurrent);
+  requireSameSession(isSameSession);
   if (updatesQuery) {
     const queryKey = typeof updatesQuery === "function" ? updatesQuery(data, input) : updatesQuery;
     replaceQueryData(cache, queryKey, data);
@@ -246,7 +246,7 @@ async function executeWrite<Input, Data>(
   const message = typeof successMessage === "function" ? successMessage(data, input) : successMessage;
   if (message) toast.success(message);
   await onSuccess?.(data, input);
-  if (!isCurrent()) return data;
+  if (!isSameSession()) return data;
   const refetching = refetch();
   if (awaitsRefetch) await refetching;
   return data;

@@ -24,8 +24,9 @@ function createLayoutProxy(example: unknown, getActive: () => unknown): unknown 
   if (typeof example === "string") return { toString: () => getActive() as string };
   if (typeof example === "function")
     return (...args: unknown[]) => (getActive() as (...args: unknown[]) => unknown)(...args);
-  if (typeof example === "object" && example !== null && "$$typeof" in example)
-    return (props: object) => createElement(getActive() as ComponentType, props);
+  // Some components are objects, such as those from `memo`.
+  const isComponentObject = typeof example === "object" && example !== null && "$$typeof" in example;
+  if (isComponentObject) return (props: object) => createElement(getActive() as ComponentType, props);
   return new Proxy(
     {},
     {

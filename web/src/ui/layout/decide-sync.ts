@@ -17,11 +17,12 @@ export type LayoutDecision =
  * chosen later.
  */
 export function decideLayoutSync(local: LayoutRecord | null, server: ServerLayout): LayoutDecision {
-  const pending = local && !local.synced && local.changedAt > 0 ? local : null;
+  const hasLocalChoice = local !== null && local.changedAt > 0;
+  const pending = hasLocalChoice && !local.synced ? local : null;
   const changedAt = server.changedAt ?? 0;
   if (pending && (!server.layout || pending.changedAt > changedAt))
     return { action: "push", record: pending };
-  if (!server.layout) return { action: local && local.changedAt > 0 ? "none" : "choose" };
+  if (!server.layout) return { action: hasLocalChoice ? "none" : "choose" };
   if (local?.synced && local.layout === server.layout && local.changedAt === server.changedAt)
     return { action: "none" };
   return { action: "adopt", record: { layout: server.layout, changedAt, synced: true } };

@@ -37,18 +37,21 @@ function applyWithoutTransitions(applyChange: () => void): void {
 export const readLayoutRecord = (): LayoutRecord | null => parseLayoutRecord(readStorage("zq-ui-layout"));
 
 function parseLayoutRecord(text: string | null): LayoutRecord | null {
-  const stored = text === null ? {} : parseObject(text);
+  if (text === null) return readOlderRecord();
+  const stored = parseObject(text);
   if (!stored) return null;
   const { layout, changedAt, synced } = stored;
-  if (isLayoutName(layout))
-    return {
-      layout,
-      changedAt: typeof changedAt === "number" && Number.isFinite(changedAt) ? changedAt : 0,
-      synced: synced === true,
-    };
-  // An older release stored its choice under another key.
-  return readStorage("zq-ui-style") === null ? null : { layout: "sleek", changedAt: 0, synced: true };
+  if (!isLayoutName(layout)) return readOlderRecord();
+  return {
+    layout,
+    changedAt: typeof changedAt === "number" && Number.isFinite(changedAt) ? changedAt : 0,
+    synced: synced === true,
+  };
 }
+
+/** An older release stored its choice under another key. All of its choices count as "sleek". */
+const readOlderRecord = (): LayoutRecord | null =>
+  readStorage("zq-ui-style") === null ? null : { layout: "sleek", changedAt: 0, synced: true };
 
 function parseObject(text: string): Record<string, unknown> | null {
   try {

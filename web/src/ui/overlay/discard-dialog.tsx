@@ -23,7 +23,7 @@ export const DiscardDialog = ({
   onCancel,
   onCloseAutoFocus,
 }: DiscardDialogProps) => (
-  <Dialog open={open} onOpenChange={(next) => next || onCancel()}>
+  <Dialog open={open} onOpenChange={(isOpen) => !isOpen && onCancel()}>
     <Question
       data-testid="discard-draft-dialog"
       title={title}

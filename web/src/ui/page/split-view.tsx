@@ -192,7 +192,9 @@ function ResizeHandle({ width, panel, onWidthChange, style }: ResizeHandleProps)
     const step = { ArrowLeft: KEY_STEP, ArrowRight: -KEY_STEP }[event.key];
     if (!step) return;
     event.preventDefault();
-    onWidthChange(step > 0 ? width + step : getVisibleWidth() + step);
+    // Only narrowing starts from the visible width. Otherwise, widening could save a smaller width than before.
+    const startWidth = step > 0 ? width : getVisibleWidth();
+    onWidthChange(startWidth + step);
   }
 
   function onPointerDown({ clientX, pointerId, currentTarget }: PointerEvent<HTMLElement>): void {

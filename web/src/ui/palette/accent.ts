@@ -11,8 +11,9 @@ interface FittedAccent {
 }
 
 function getHoverColor(accent: Oklch, theme: ThemeName): Oklch {
-  if (theme === "dark") return shiftOklch(accent, accent[0] > 0.9 ? -0.06 : 0.05);
-  return shiftOklch(accent, accent[0] < 0.12 ? 0.14 : -0.06);
+  const [lightness] = accent;
+  if (theme === "dark") return shiftOklch(accent, lightness > 0.9 ? -0.06 : 0.05);
+  return shiftOklch(accent, lightness < 0.12 ? 0.14 : -0.06);
 }
 
 /** Makes the accent lighter or darker until text is readable on it, even on hover. */

@@ -55,10 +55,12 @@ const CLASSIC_COLORS: Record<string, [dark: string, light: string]> = {
   "au-apricot-text": ["#f8cfa6", "#80551f"],
 };
 
-const getThemeTokens = (index: 0 | 1): TokenMap =>
-  Object.fromEntries(Object.entries(CLASSIC_COLORS).map(([token, values]) => [token, values[index]]));
+const getThemeTokens = (theme: ThemeName): TokenMap =>
+  Object.fromEntries(
+    Object.entries(CLASSIC_COLORS).map(([token, [dark, light]]) => [token, theme === "dark" ? dark : light]),
+  );
 
 export const CLASSIC_TOKENS: Record<ThemeName, TokenMap> = {
-  dark: getThemeTokens(0),
-  light: getThemeTokens(1),
+  dark: getThemeTokens("dark"),
+  light: getThemeTokens("light"),
 };

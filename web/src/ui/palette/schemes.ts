@@ -100,9 +100,9 @@ export const PALETTES: readonly Palette[] = [
   },
 ];
 
-const getSchemeTexts = (field: "label" | "description", classic: string) =>
+const getSchemeTexts = (field: "label" | "description", classicText: string) =>
   Object.fromEntries([
-    [CLASSIC_PALETTE, classic],
+    [CLASSIC_PALETTE, classicText],
     ...PALETTES.map((palette) => [palette.id, palette[field]]),
   ]);
 

@@ -6,6 +6,7 @@ import {
   type Oklch,
   oklchToHex,
   roundThousandths,
+  shiftOklch,
   withAlpha,
 } from "./color.ts";
 
@@ -41,9 +42,10 @@ export function liftToContrast(
     const tint = overlay?.(color);
     const tinted = tint ? surfaces.map((surface) => compositeOver(tint, surface)) : [];
     if (hasContrast(hex, [...surfaces, ...tinted], target)) return color;
-    const lightness = color[0] + 0.004 * direction;
+    const next = shiftOklch(color, 0.004 * direction);
+    const [lightness] = next;
     if (lightness < 0 || lightness > 1) return color;
-    color = [lightness, color[1], color[2]];
+    color = next;
   }
   return color;
 }

@@ -57,6 +57,8 @@ export function DataStatusBadge({ provenance, compact = false, className }: Data
   const age = useAge(provenance?.as_of);
   if (provenance?.status !== "estimated") return null;
   const { as_of, confidence, note } = provenance;
+  const ageText = age ? `, updated ${age}` : "";
+  const noteText = note ? `. ${note}` : "";
   return (
     <TooltipProvider>
       <Tooltip>
@@ -64,7 +66,7 @@ export function DataStatusBadge({ provenance, compact = false, className }: Data
           <TooltipTrigger
             type="button"
             data-status="estimated"
-            aria-label={`Data status: Estimated${age ? `, updated ${age}` : ""}${note ? `. ${note}` : ""}`}
+            aria-label={`Data status: Estimated${ageText}${noteText}`}
             className="cursor-help rounded-tag font-medium text-warning underline decoration-current/55 decoration-dotted underline-offset-3"
           >
             Estimated

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import type { DataPlane } from "#core/api/plane.ts";
+import { type DataPlane, PLANES } from "#core/api/plane.ts";
 import { useSearchParams } from "#core/page/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { findKnownValue } from "../controls/select-options.ts";
 
 export type { DataPlane };
 
@@ -29,10 +30,10 @@ const getOtherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "ke
  * items if the other source has some.
  */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
-  const requestedPlane = useSearchParams().get("plane");
+  const planeInUrl = findKnownValue(PLANES, useSearchParams().get("plane"));
   const [{ current, chosen }, setChoice] = useState({
-    current: requestedPlane === "keepa" ? ("keepa" as DataPlane) : "amazon",
-    chosen: requestedPlane === "keepa" || requestedPlane === "amazon",
+    current: planeInUrl ?? "amazon",
+    chosen: planeInUrl !== undefined,
   });
   const merged = useOptionalAuth()?.me?.combined_source_lists === true;
 

@@ -11,6 +11,8 @@ import { DataStatusBadge, type Provenance } from "./provenance.tsx";
 
 type FigureTone = "up" | "down";
 
+const TONE_CLASSES: Record<FigureTone, string> = { up: TONE_TEXT_CLASS.pass, down: TONE_TEXT_CLASS.fail };
+
 interface VerdictStat {
   label: string;
   value?: string | number | null;
@@ -128,7 +130,7 @@ export function VerdictFigure({
                   <dd
                     className={mergeClasses(
                       "truncate font-semibold text-ink",
-                      stat.tone && TONE_TEXT_CLASS[toneOf(stat.tone)],
+                      stat.tone && TONE_CLASSES[stat.tone],
                     )}
                   >
                     {stat.value}
@@ -161,11 +163,7 @@ type FigureValueProps = Pick<VerdictFigureProps, "value" | "unknownReason" | "no
 
 function FigureValue({ value, unknownReason, noneReason, tone, size }: FigureValueProps) {
   if (!isBlankValue(value))
-    return (
-      <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>
-        {value}
-      </div>
-    );
+    return <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_CLASSES[tone])}>{value}</div>;
   if (noneReason)
     return (
       <div data-max-cost="none">

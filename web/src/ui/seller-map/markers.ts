@@ -37,7 +37,8 @@ export function markerRadius(count: number, maxCount: number, minRadius: number,
   return minRadius + (maxRadius - minRadius) * Math.sqrt((count - 1) / (maxCount - 1));
 }
 
-const RADIUS_SHARES: Record<SellerMapView, [least: number, most: number]> = {
+/** The range of the marker radius, as a share of the map's width. */
+const RADIUS_SHARES: Record<SellerMapView, [min: number, max: number]> = {
   us: [0.011, 0.03],
   world: [0.009, 0.026],
 };

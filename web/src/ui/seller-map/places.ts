@@ -80,5 +80,7 @@ const regionNames = new Intl.DisplayNames("en", { type: "region" });
 
 export function countryDisplayName(code: string): string {
   const knownName = COUNTRIES.find((country) => country.code === code)?.name;
-  return knownName ?? ((normalizeCountryCode(code) === code && regionNames.of(code)) || code);
+  if (knownName) return knownName;
+  const isCountryCode = normalizeCountryCode(code) === code;
+  return (isCountryCode && regionNames.of(code)) || code;
 }

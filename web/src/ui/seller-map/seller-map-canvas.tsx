@@ -147,7 +147,9 @@ const MarkerTooltip = ({ marker, x, y }: MarkerTooltipProps) => (
     className={mergeClasses(
       "pointer-events-none absolute z-10 w-max max-w-60 -translate-y-full rounded-ctl px-2.5 py-1.5 text-small shadow-pop",
       "sleek:bg-raised sleek:text-ink sleek:inset-ring sleek:inset-ring-float-edge aura:bg-ink aura:text-panel",
-      x > 0.7 ? "-translate-x-full" : x >= 0.3 && "-translate-x-1/2",
+      // Near the edges, the tooltip extends toward the middle of the map.
+      x > 0.7 && "-translate-x-full",
+      x >= 0.3 && x <= 0.7 && "-translate-x-1/2",
     )}
   >
     <p className="font-medium">{marker.name}</p>

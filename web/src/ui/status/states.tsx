@@ -217,15 +217,18 @@ export function ErrorState(props: ErrorStateProps) {
       return <ConnectionNeeded capability={capability} reason={message} className={className} />;
     case "setup":
       return <NotSetUp className={className}>{message}</NotSetUp>;
-    case "rate_limited":
+    case "rate_limited": {
+      // Only errors about Keepa tokens have this field. Their message names the limit.
+      const isAboutKeepaTokens = Boolean(getErrorDetail(error).retry_after_seconds);
       return (
         <TooManyRequests
           retryAfter={isApiError(error) ? error.retryAfter : undefined}
-          reason={getErrorDetail(error).retry_after_seconds ? message : undefined}
+          reason={isAboutKeepaTokens ? message : undefined}
           onRetry={onRetry}
           className={className}
         />
       );
+    }
     case "signed_out":
       return <SessionEnded mfa={isMfaRequiredMessage(message)} className={className} />;
     case "not_found":

@@ -423,7 +423,8 @@ function TotalsRow<Row>({ row, columns, leadingCount }: ColumnsProps<Row> & { ro
 function DataTablePager<Row>({ table, noun, pagination }: PartProps<Row>) {
   const { page, serverPaging } = table;
   if (!pagination || page.total === 0) return null;
-  if (page.pages === 1 && page.pageSize !== "all" && page.total <= Math.min(...PAGE_SIZES)) return null;
+  const fitsSmallestPage = page.total <= Math.min(...PAGE_SIZES);
+  if (page.pages === 1 && page.pageSize !== "all" && fitsSmallestPage) return null;
   const canSize = !serverPaging || (typeof pagination === "object" && pagination.onPageSize !== undefined);
   return (
     <TablePagination

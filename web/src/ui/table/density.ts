@@ -37,7 +37,8 @@ function readDensitySetting(): DensitySetting {
 export function setDensitySetting(setting: DensitySetting): void {
   const text = setting === "auto" ? null : setting;
   writeStorage(STORAGE_KEY, text);
-  unsavedSetting.set(readStorage(STORAGE_KEY) === text ? null : setting);
+  const isStored = readStorage(STORAGE_KEY) === text;
+  unsavedSetting.set(isStored ? null : setting);
 }
 
 function subscribe(notify: () => void): () => void {

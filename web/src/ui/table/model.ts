@@ -201,9 +201,12 @@ export function truncateMiddle(text: string, maxLength: number): string {
   ].join("");
 }
 
+/** The average width of a character, in pixels. */
+const CHARACTER_WIDTH = 7.5;
+
 /** Estimates how many characters fit in a column that truncates text in the middle. */
 export const estimateMaxLength = ({ maxWidth }: { maxWidth?: number }): number =>
-  Math.max(8, Math.floor((maxWidth ?? 200) / 7.5));
+  Math.max(8, Math.floor((maxWidth ?? 200) / CHARACTER_WIDTH));
 
 export function columnStyle({
   width,

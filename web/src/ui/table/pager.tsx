@@ -92,6 +92,7 @@ export function Pager({
 export function pageNumberList(current: number, pages: number): (number | "earlier" | "later")[] {
   const createRange = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
   if (pages <= 7) return createRange(1, pages);
+  // Between the first and the last page, shows the current page and its neighbors, and more of them near an end.
   const low = Math.max(2, Math.min(current - 1, pages - 4));
   const high = Math.min(pages - 1, Math.max(current + 1, 5));
   return [

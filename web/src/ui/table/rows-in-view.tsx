@@ -126,9 +126,10 @@ function useRowWindow(
     const firstHeights = [...Array(rowsPerBlock).keys()]
       .map((index) => heights.get(index) ?? 0)
       .sort((a, b) => a - b);
-    const medianHeight = firstHeights[rowsPerBlock >> 1]!;
+    const medianHeight = firstHeights[Math.floor(rowsPerBlock / 2)]!;
+    const isTopRendered = firstHeights.every((height) => height > 0);
     // Only update the estimate at the top of the list. Further down, a new estimate would move the rows in view.
-    if (firstHeights[0]! > 0 && Math.abs(medianHeight - estimatedHeight.current) > 0.5) {
+    if (isTopRendered && Math.abs(medianHeight - estimatedHeight.current) > 0.5) {
       estimatedHeight.current = medianHeight;
       virtualizer.measure();
     }
@@ -194,11 +195,10 @@ function getRowsToRender(
   rowsPerBlock: number,
   alwaysRender: (number | undefined)[],
 ): number[] {
-  const first = (Math.floor(startIndex / rowsPerBlock) - 1) * rowsPerBlock;
-  const inView = Array.from(
-    { length: (Math.floor(endIndex / rowsPerBlock) + 2) * rowsPerBlock - first },
-    (_, n) => first + n,
-  );
+  // Add a spare block at each end.
+  const start = (Math.floor(startIndex / rowsPerBlock) - 1) * rowsPerBlock;
+  const end = (Math.floor(endIndex / rowsPerBlock) + 2) * rowsPerBlock;
+  const inView = Array.from({ length: end - start }, (_, n) => start + n);
   return [...new Set([...inView, ...alwaysRender])]
     .filter((index): index is number => index !== undefined && index >= 0 && index < count)
     .sort((a, b) => a - b);

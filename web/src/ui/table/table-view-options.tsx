@@ -64,6 +64,7 @@ export function TableViewOptions({
   const setDensity = overrides.onDensityChange ?? table?.setDensity;
   const columns = overrides.columns ?? table?.columns ?? [];
   const toggle = overrides.onToggleColumn ?? table?.toggleColumn;
+  // The surrounding table can't move columns that the page passes itself.
   const move = overrides.onMoveColumn ?? (overrides.columns ? undefined : table?.moveColumn);
   const reset = overrides.onResetColumns ?? table?.resetColumns;
   const hasDensity = density !== undefined && setDensity !== undefined;

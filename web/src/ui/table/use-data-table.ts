@@ -7,6 +7,7 @@ import {
   MAX_ROWS_ON_ONE_PAGE,
   nextSort,
   orderColumns,
+  PAGE_SIZES,
   type PageSize,
   pageRange,
   sortRows,
@@ -165,7 +166,7 @@ function usePaging<Row>({ pagination, rows: sourceRows }: TableStateInputs<Row>,
   const total = paging.total ?? rows.length;
   let pageSize = localPageSize;
   if (!pagination) pageSize = "all";
-  else if (pageSize === "all" && total > MAX_ROWS_ON_ONE_PAGE) pageSize = 100;
+  else if (pageSize === "all" && total > MAX_ROWS_ON_ONE_PAGE) pageSize = Math.max(...PAGE_SIZES);
   const requestedPage = paging.page ?? localPage;
   const page = pageRange(total, requestedPage, pageSize);
   const pageRows =
