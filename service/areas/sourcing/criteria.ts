@@ -146,10 +146,11 @@ function saveDefaults(
   { workspace, user }: Parameters<typeof getOwnCriteria>[0],
   settings: SourcingSettings,
 ): void {
-  const previous = getWorkspaceSettings(workspace);
+  const previousDefaults = getWorkspaceSettings(workspace);
   for (const id of workspace.members.keys()) {
     const criteria = getOwnCriteria({ workspace, user: workspace.users.get(id)! });
-    if (criteria.settings) Object.assign(criteria, toOwnCriteria(criteria.settings, previous));
+    // Drop personal copies that equal the previous defaults, so that these members get the new defaults.
+    if (criteria.settings) Object.assign(criteria, toOwnCriteria(criteria.settings, previousDefaults));
   }
   // A solo member's earlier choices must not override the defaults that they just saved.
   if (workspace.members.size === 1) getOwnCriteria({ workspace, user }).choices = undefined;

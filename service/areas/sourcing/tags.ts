@@ -7,7 +7,7 @@ import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
 import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { changeLead, getLeads, hasTag, mergeTags } from "./leads/leads.ts";
+import { changeLead, getLeads, hasTag, removeDuplicateTags } from "./leads/leads.ts";
 import { SAMPLE_TAGS } from "./leads/seed.ts";
 import { getAllSavedSearches } from "./saved-searches.ts";
 
@@ -33,7 +33,8 @@ function throwIfTaken(tags: LeadTag[], name: string, ignoredTag?: LeadTag) {
 /** Renames a tag everywhere. Leads, workflow filters and saved searches all refer to tags by name. */
 function renameTag(workspace: Workspace, from: string, to: string) {
   const getNewName = (name: string) => (name.toLowerCase() === from.toLowerCase() ? to : name);
-  const replaceName = (tags: readonly string[]) => mergeTags([], tags.map(getNewName));
+  // A lead may already have the new name too.
+  const replaceName = (tags: readonly string[]) => removeDuplicateTags(tags.map(getNewName));
   for (const lead of getLeads(workspace).filter((it) => hasTag(it, from)))
     changeLead(workspace, lead, { tags: replaceName(lead.tags) });
   for (const { filters } of getWorkflows(workspace)) filters.tags = replaceName(filters.tags);

@@ -47,6 +47,7 @@ const getLists = defineState("sourcing.watchlists", (workspace: Workspace): Stor
       return {
         id: rng.uuid(),
         asin,
+        // Three of four products have a target, of about 40% of the price.
         target_buy_cost: price && i % 4 < 3 ? Math.round(price * 4) / 10 : null,
         note: i % 4 === 1 ? "Buy when the supplier's next sale starts." : null,
         source: origin,

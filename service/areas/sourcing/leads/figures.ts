@@ -35,13 +35,18 @@ type AnalysisData = Pick<SavedAnalysis, "at"> & Partial<SavedAnalysis>;
  */
 function findLatestAnalysis(
   workspace: Workspace,
-  { plane, analysis }: LeadRecord,
+  lead: LeadRecord,
   product: Product,
 ): AnalysisData | undefined {
-  const savedAnalysis = findSavedAnalysis(workspace, product);
-  const createAnalysis = (at: number): AnalysisData => ({ at, fulfillment: savedAnalysis?.fulfillment });
-  if (plane === "keepa" && workspace.hasKeepa) return createAnalysis(toUtcDay(workspace.clock.now()) * DAY);
-  return analysis && analysis.at > (savedAnalysis?.at ?? 0) ? createAnalysis(analysis.at) : savedAnalysis;
+  const productAnalysis = findSavedAnalysis(workspace, product);
+  const fulfillment = productAnalysis?.fulfillment;
+  if (lead.plane === "keepa" && workspace.hasKeepa) {
+    const today = toUtcDay(workspace.clock.now()) * DAY;
+    return { at: today, fulfillment };
+  }
+  const leadAnalysisTime = lead.analysis?.at ?? 0;
+  const productAnalysisTime = productAnalysis?.at ?? 0;
+  return leadAnalysisTime > productAnalysisTime ? { at: leadAnalysisTime, fulfillment } : productAnalysis;
 }
 
 export const getFulfillment = (
@@ -89,8 +94,9 @@ function getAnalyzedLead(context: FigureContext, lead: LeadRecord) {
   const product = workspace.world.findProduct(lead.asin);
   const analysis = product && findLatestAnalysis(workspace, lead, product);
   if (!analysis) return undefined;
-  const hasFees = Number(analysis.quote?.price) === Number(lead.sale_price);
-  const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= analysis.at && !hasFees;
+  const wasPriceChanged = (lead.pricedAt ?? 0) >= analysis.at;
+  const hasFeesForPrice = Number(analysis.quote?.price) === Number(lead.sale_price);
+  const isStale = lead.plane === "amazon" && wasPriceChanged && !hasFeesForPrice;
   // The workspace's own price changes can still move the Buy Box after the analysis, so they invalidate cached figures.
   const cacheKey = JSON.stringify([
     analysis,

@@ -48,9 +48,12 @@ export const isLead = (workspace: Workspace, asin: string) => findLead(workspace
 export const hasTag = ({ tags }: Pick<LeadRecord, "tags">, name: string) =>
   tags.some((tag) => tag.toLowerCase() === name.toLowerCase());
 
-/** Merges tags, ignoring case. The first spelling wins. */
+/** Removes duplicates, ignoring case. The first spelling wins. */
+export const removeDuplicateTags = (tags: readonly string[]) =>
+  tags.filter((name, i) => !hasTag({ tags: tags.slice(0, i) }, name));
+
 export const mergeTags = (tags: readonly string[], addedTags: readonly string[]) =>
-  [...tags, ...addedTags].filter((name, i, all) => !hasTag({ tags: all.slice(0, i) }, name));
+  removeDuplicateTags([...tags, ...addedTags]);
 
 function storeLead(workspace: Workspace, lead: LeadRecord): LeadRecord {
   const storedLead = { ...lead, updatedAt: Math.max(workspace.clock.now(), lead.updatedAt + 1) };
@@ -136,7 +139,7 @@ export function addLead(
     brand: input.brand ?? product?.brand ?? null,
     origin: source,
     status: input.status ?? "discovered",
-    tags: mergeTags([], input.tags ?? []),
+    tags: removeDuplicateTags(input.tags ?? []),
     // Leads that are saved from a list don't include a pack quantity, but their cost covers the whole pack.
     pack_quantity: Math.max(input.pack_quantity ?? 1, product ? getPackSize(product) : 1),
     acquisition_cost: formatAmount(input.acquisition_cost),

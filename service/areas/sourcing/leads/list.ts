@@ -63,7 +63,7 @@ export function getLeadPage(member: Context): LeadListPage {
     sort,
   );
   const { items, total } = getOffsetPage(sortedLeads, paging);
-  const rois = leads.flatMap((lead) => getEarnings(context, lead).roi ?? []);
+  const rois = leads.map((lead) => getEarnings(context, lead).roi).filter((roi) => roi !== null);
   return {
     items: items.map((lead) => toLeadResponse(context, lead)),
     total,

@@ -24,6 +24,7 @@ export const findStages = (text: string) =>
 type TakeMatch = (pattern: RegExp) => RegExpExecArray | null;
 
 function takeTag(takeMatch: TakeMatch, tags: readonly string[]): string | undefined {
+  // Existing tags can contain spaces. Try the longest ones first, and then any single word.
   const tagPatterns = tags
     .toSorted((a, b) => b.length - a.length)
     .map((name) => `${name.replace(/[^\w\s]/g, "\\$&")}(?!\\w)|`)

@@ -16,6 +16,7 @@ import {
   hasTag,
   isLead,
   mergeTags,
+  removeDuplicateTags,
   removeLead,
 } from "./leads.ts";
 import { createLeadFile, getLeadPage } from "./list.ts";
@@ -31,7 +32,7 @@ const leadFields = z
     title: createTextSchema(1000),
     brand: createTextSchema(200),
     status,
-    tags: z.array(tagName).transform((names) => mergeTags([], names)),
+    tags: z.array(tagName).transform(removeDuplicateTags),
     supplier_name: createTextSchema(200),
     supplier_url: z
       .string()

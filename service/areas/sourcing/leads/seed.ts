@@ -111,11 +111,15 @@ function createSampleLead(workspace: Workspace, rng: Random, product: Product, p
   };
 }
 
+const PREP_COST = 0.5;
+const SHIPPING_PER_POUND = 0.45;
+const MIN_COST_SHARE = 0.12;
+
 /** Returns the approximate cost that results in this ROI. */
 function calculateCost(product: Product, price: number, roi: number): string {
   const { referral, fulfilment } = getAmazonFees(product, Math.round(price * 100));
-  const remaining = price - (referral + fulfilment) / 100 - 0.5 - 0.45 * product.weight;
-  return Math.max(remaining / (1 + roi), price * 0.12).toFixed(2);
+  const remaining = price - (referral + fulfilment) / 100 - PREP_COST - SHIPPING_PER_POUND * product.weight;
+  return Math.max(remaining / (1 + roi), price * MIN_COST_SHARE).toFixed(2);
 }
 
 const pickTags = (rng: Random, product: Product, isStocked: boolean): string[] =>

@@ -74,11 +74,11 @@ function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: ()
   const getToastOptions = useFolderToastOptions();
   return useWrite({
     async send(choice: BulkTarget) {
-      const isCurrent = createSessionCheck();
+      const isSameSession = createSessionCheck();
       const target = "newName" in choice ? await createFolder(choice.newName) : choice;
       let savedCount = 0;
       for (const item of items) {
-        requireSameSession(isCurrent);
+        requireSameSession(isSameSession);
         try {
           await endpoints.saveItem({ ...item, workspace_id: target.id });
           savedCount++;

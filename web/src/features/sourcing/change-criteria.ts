@@ -11,10 +11,10 @@ import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 export async function changeCriteria(
   change: Partial<StoredSourcingSettings> | ((stored: StoredSourcingSettings) => StoredSourcingSettings),
 ) {
-  const isCurrent = createSessionCheck();
+  const isSameSession = createSessionCheck();
   const { member_count, can_edit_workspace, personal } = await endpoints.getSourcingScope();
   const isSoloUser = member_count === 1 && can_edit_workspace && !personal;
-  requireSameSession(isCurrent);
+  requireSameSession(isSameSession);
   const send = createPartialUpdate("/settings/sourcing", endpoints.getSourcingSettings, (settings) =>
     endpoints.putSourcingSettings(settings, isSoloUser ? "workspace" : "personal"),
   );

@@ -21,7 +21,8 @@ export function matchSavedItems(
   { entity_type, entity_key, data }: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">,
   existingKeys: readonly string[] = [],
 ): SavedItem[] {
-  const [key, ...olderKeys] = [entity_key, ...existingKeys].map((it) => normalizeKey(entity_type, it));
+  const key = normalizeKey(entity_type, entity_key);
+  const olderKeys = existingKeys.map((it) => normalizeKey(entity_type, it));
   return (saved ?? []).filter((item) => {
     const savedKey = normalizeKey(entity_type, item.entity_key);
     const hasOlderKey = olderKeys.includes(savedKey) && isSame(item.data?.query, data.query);

@@ -10,7 +10,7 @@ export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = p
   `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
 
 /** Says which cost an existing lead keeps, if a different one was just entered. */
-function describeKeptCost(
+function describeUnchangedCost(
   { acquisition_cost: savedCost }: Lead,
   { acquisition_cost: enteredCost }: NewLead,
 ): string {
@@ -24,7 +24,7 @@ function notifyLeadSaved(lead: LeadCreated, newLead: NewLead, navigate: (to: str
   const onClick = () => navigate(leadLink(lead, plane));
   if (lead.existing) {
     const stageNote = lead.status === "rejected" ? " Its stage is Rejected." : "";
-    const costNote = describeKeptCost(lead, newLead);
+    const costNote = describeUnchangedCost(lead, newLead);
     toast.info("Already in your leads", {
       description: `${lead.asin} was saved before; nothing new was added.${stageNote}${costNote}`,
       action: { label: "Open existing", onClick },

@@ -56,6 +56,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const { data: lists, isLoading } = useQuery({ ...watchlistsQuery(plane), enabled: open });
   const isFirstList = lists?.length === 0;
 
+  /** A copy of the form's "list" field, because the form's defaults depend on the chosen list. */
   const [listId, setListId] = useState("");
   /** The product's entry in the chosen list, if any. Saving a new target changes this entry for the whole team. */
   const existingItem = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
@@ -80,10 +81,10 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
       note: "",
     },
     async send({ list, name, target, note }) {
-      const isCurrent = createSessionCheck();
+      const isSameSession = createSessionCheck();
       const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
       const id = list === NEW_LIST ? await createList(name) : list;
-      requireSameSession(isCurrent);
+      requireSameSession(isSameSession);
       return endpoints.addWatchItem(id, item, plane);
     },
     invalidates: affectedBy.watchlist,

@@ -36,8 +36,9 @@ export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
         onRetry={() => settingsQuery.refetch()}
       />
     );
-  if (!scopeQuery.isFetched || (!settingsQuery.data && scope === "personal"))
-    return <RowsSkeleton rows={6} />;
+  // While the workspace defaults load, keep the bar on screen, because the user has just pressed it.
+  const hidesScopeBar = !scopeQuery.isFetched || (!settingsQuery.data && scope === "personal");
+  if (hidesScopeBar) return <RowsSkeleton rows={6} />;
 
   return (
     <>

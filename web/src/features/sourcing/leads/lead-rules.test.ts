@@ -141,7 +141,7 @@ test("sorts flags by severity", () => {
     { message: "Stop", severity: "critical" },
     { code: "too_big", severity: "warning" },
   ];
-  expect(sortRiskFlags(flags).map(({ label, word }) => `${label}: ${word}`)).toEqual([
+  expect(sortRiskFlags(flags).map(({ label, severityLabel }) => `${label}: ${severityLabel}`)).toEqual([
     "Stop: Critical",
     "Too big: Warning",
     "Low stock: Note",

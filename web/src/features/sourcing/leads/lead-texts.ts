@@ -102,9 +102,9 @@ export function explainLeadScore(lead: Lead) {
 }
 
 const SEVERITIES = {
-  critical: { rank: 0, tone: "fail", word: "Critical" },
-  warning: { rank: 1, tone: "warn", word: "Warning" },
-  other: { rank: 2, tone: "neutral", word: "Note" },
+  critical: { rank: 0, tone: "fail", severityLabel: "Critical" },
+  warning: { rank: 1, tone: "warn", severityLabel: "Warning" },
+  other: { rank: 2, tone: "neutral", severityLabel: "Note" },
 } as const;
 
 export const toTextOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
@@ -140,6 +140,7 @@ export const getCriticalWarnings = ({ risk_flags }: Lead) =>
 /** Converts a stored URL to HTTPS. Returns null if the URL isn't valid. */
 export function supplierHref(text: string | null | undefined): string | null {
   const address = text?.trim().replace(/^http:/i, "https:") ?? "";
-  const url = URL.parse(/^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`);
+  const hasProtocol = /^[a-z][a-z\d+.-]*:/i.test(address);
+  const url = URL.parse(hasProtocol ? address : `https://${address}`);
   return url?.protocol === "https:" && url.hostname.includes(".") ? url.href : null;
 }

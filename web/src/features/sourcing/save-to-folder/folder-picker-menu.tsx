@@ -13,7 +13,7 @@ import {
   DropdownMenuSeparator,
 } from "#ui/overlay/dropdown-menu.tsx";
 import { NO_FOLDER_LABEL } from "../saved-items.ts";
-import { getFailedFolderName } from "./use-save-to-folder.ts";
+import { getUncreatedFolderName } from "./use-save-to-folder.ts";
 
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -114,7 +114,7 @@ interface NewFolderFormProps {
 function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
   const id = useId();
   const hiddenItem = useRef<HTMLDivElement>(null);
-  const [text, setText] = useState(getFailedFolderName);
+  const [text, setText] = useState(getUncreatedFolderName);
   const name = text.trim();
 
   function submit(event: FormEvent): void {

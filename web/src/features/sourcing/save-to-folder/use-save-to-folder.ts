@@ -35,20 +35,20 @@ export const useSavedFolders = (enabled = true) =>
   useQuery({ queryKey: qk.workspaces, queryFn: endpoints.workspaces, staleTime: 30_000, enabled });
 
 /**
- * The name of a folder that couldn't be created. The menu has closed by then, so the next one that opens prefills the
- * name.
+ * The folder that hasn't been created yet. The menu closes before the service responds, so if this fails, the next menu
+ * that opens prefills the name.
  */
-const failedFolder = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
+const uncreatedFolder = createStore<{ name: string; isSameSession: () => boolean } | null>(null);
 
-export function getFailedFolderName(): string {
-  const folder = failedFolder.get();
-  return folder?.isCurrent() ? folder.name : "";
+export function getUncreatedFolderName(): string {
+  const folder = uncreatedFolder.get();
+  return folder?.isSameSession() ? folder.name : "";
 }
 
 export async function createFolder(newName: string): Promise<SaveTarget> {
-  failedFolder.set({ name: newName, isCurrent: createSessionCheck() });
+  uncreatedFolder.set({ name: newName, isSameSession: createSessionCheck() });
   const { id, name } = await endpoints.createWorkspace({ name: newName, description: null, shared: false });
-  failedFolder.set(null);
+  uncreatedFolder.set(null);
   return { id, name };
 }
 
@@ -62,14 +62,14 @@ export const SAVED_RESEARCH_KEYS = [qk.savedItemsAll, qk.workspaces];
 export function useFolderToastOptions() {
   const navigate = useAppNavigate();
   const cache = useQueryClient();
-  const isShared = (folder: string | null) =>
-    cache.getQueryData<SavedFolder[]>(qk.workspaces)?.some(({ id, shared }) => id === folder && shared);
-  return (folder: string | null, plane: DataPlane, movedItem?: SavedItem) => ({
+  const isShared = (folderId: string | null) =>
+    cache.getQueryData<SavedFolder[]>(qk.workspaces)?.some(({ id, shared }) => id === folderId && shared);
+  return (folderId: string | null, plane: DataPlane, movedItem?: SavedItem) => ({
     description:
-      isShared(folder) && !movedItem?.shared
+      isShared(folderId) && !movedItem?.shared
         ? "Teammates only see an item once you share the item itself."
         : undefined,
-    action: { label: "Open", onClick: () => navigate(savedFolderLink(folder, plane)) },
+    action: { label: "Open", onClick: () => navigate(savedFolderLink(folderId, plane)) },
   });
 }
 
@@ -87,10 +87,10 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
 
   /** Performs the action, and returns a function that shows the result. */
   async function performAction({ kind, folder, newName }: SaveAction): Promise<() => void> {
-    const isCurrent = createSessionCheck();
+    const isSameSession = createSessionCheck();
     if (kind === "remove") {
       for (const { id } of matches) {
-        requireSameSession(isCurrent);
+        requireSameSession(isSameSession);
         await endpoints.deleteSaved(id, plane);
       }
       return () => toast.success("Removed from Saved Research");
@@ -98,7 +98,7 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
     const target = newName
       ? await createFolder(newName)
       : { id: folder, name: folderNameOf(folder, folders.data) };
-    requireSameSession(isCurrent);
+    requireSameSession(isSameSession);
     const [match, ...otherMatches] = matches;
     if (kind === "move" && match && otherMatches.length === 0) {
       await endpoints.updateSaved(match.id, { workspace_id: target.id }, plane);

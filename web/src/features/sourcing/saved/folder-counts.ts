@@ -14,9 +14,9 @@ export function mergeFolderCounts(
   id: string,
   { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>,
 ): MergedCount | undefined {
-  const [amazonCount, keepaCount] = [amazon, keepa].map((counts) =>
-    counts?.find(({ workspace_id }) => workspace_id === id),
-  );
+  const isThisFolder = ({ workspace_id }: FolderCount) => workspace_id === id;
+  const amazonCount = amazon?.find(isThisFolder);
+  const keepaCount = keepa?.find(isThisFolder);
   if (!amazonCount && !keepaCount) return undefined;
   return {
     amazon: amazonCount?.items ?? 0,

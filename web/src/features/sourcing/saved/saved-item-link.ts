@@ -24,7 +24,9 @@ function addQueryParams(path: string, values: Data): string {
 
 function getProductUrl(key: string, data: Data): string {
   const origin = asString(data.origin) ?? asString(data.source);
-  return researchLink(key, data.view === "research" && isKeepaOrigin(origin) ? undefined : origin);
+  // An item that was saved on the research page opens there, even if the product came from Keepa.
+  const opensOnResearchPage = data.view === "research" && isKeepaOrigin(origin);
+  return researchLink(key, opensOnResearchPage ? undefined : origin);
 }
 
 function getBrandSearchUrl(key: string, data: Data): string {

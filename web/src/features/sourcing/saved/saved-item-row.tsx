@@ -45,8 +45,8 @@ export function SavedItemRow({ folders, rowProps, ...notesProps }: SavedItemRowP
   const { id, plane } = item;
   const name = item.label || item.entity_key;
   const href = savedItemLink(item);
-  const { label: kind = item.entity_type, icon: Icon = Bookmark } =
-    SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
+  const kind = SAVED_KINDS.find(({ value }) => value === item.entity_type);
+  const Icon = kind?.icon ?? Bookmark;
   const [{ shared, workspace_id: folder }, update] = useAutosave(item, {
     key: [...qk.savedItemsAll, plane, id],
     send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
@@ -78,7 +78,7 @@ export function SavedItemRow({ folders, rowProps, ...notesProps }: SavedItemRowP
               )}
             </p>
             <p className="flex flex-wrap items-center gap-x-2.5 text-ink-3 text-label">
-              <span className="text-ink-2">{kind}</span>
+              <span className="text-ink-2">{kind?.label ?? item.entity_type}</span>
               <SharedMark shared={shared} />
               <span>
                 Saved {formatDate(item.created_at)}
@@ -185,7 +185,9 @@ function ItemNotes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & 
             maxLength={5000}
             value={text}
             onChange={({ target }) =>
-              onEdit({ draft: { originalNotes: notes, ...draft, text: target.value } })
+              onEdit({
+                draft: { text: target.value, originalNotes: draft ? draft.originalNotes : notes },
+              })
             }
           />
         </LockedContext>

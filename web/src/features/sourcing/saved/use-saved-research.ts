@@ -28,13 +28,13 @@ const useFolderCounts = (plane: DataPlane) =>
 /** A link can select a folder, but choosing one in the rail doesn't change the URL. */
 function useFolderChoice(folders: SavedFolder[] | undefined) {
   const linkedFolderId = useSearchParams().get("folder") || null;
-  const [choice, setChoice] = useState({ linked: linkedFolderId, id: linkedFolderId });
-  if (choice.linked !== linkedFolderId)
-    setChoice({ linked: linkedFolderId, id: linkedFolderId ?? choice.id });
-  const isDeleted = folders !== undefined && !folders.some(({ id }) => id === choice.id);
+  const [choice, setChoice] = useState({ linkedFolderId, folderId: linkedFolderId });
+  if (choice.linkedFolderId !== linkedFolderId)
+    setChoice({ linkedFolderId, folderId: linkedFolderId ?? choice.folderId });
+  const isDeleted = folders !== undefined && !folders.some(({ id }) => id === choice.folderId);
   return [
-    isDeleted ? null : choice.id,
-    (id: string | null) => setChoice({ linked: linkedFolderId, id }),
+    isDeleted ? null : choice.folderId,
+    (folderId: string | null) => setChoice({ linkedFolderId, folderId }),
   ] as const;
 }
 
@@ -49,13 +49,18 @@ export function useSavedResearch() {
   const planeChoice = useRecordPlane(totals);
   const { plane, merged, settled } = planeChoice;
 
-  const amazonQuery = useSavedItems(folderId, "amazon", merged || plane === "amazon");
-  const keepaQuery = useSavedItems(folderId, "keepa", merged || plane === "keepa");
-  const queries = merged ? [amazonQuery, keepaQuery] : [{ amazon: amazonQuery, keepa: keepaQuery }[plane]];
+  const queryByPlane = {
+    amazon: useSavedItems(folderId, "amazon", merged || plane === "amazon"),
+    keepa: useSavedItems(folderId, "keepa", merged || plane === "keepa"),
+  };
+  const queries = merged ? [queryByPlane.amazon, queryByPlane.keepa] : [queryByPlane[plane]];
   const isReady = settled && queries.every(({ data }) => data);
   const items: PlaneSavedItem[] | undefined = merged
-    ? mergePlaneLists({ amazon: amazonQuery.data, keepa: keepaQuery.data }, ({ created_at }) => created_at)
-    : queries[0]?.data?.map((item) => ({ ...item, plane }));
+    ? mergePlaneLists(
+        { amazon: queryByPlane.amazon.data, keepa: queryByPlane.keepa.data },
+        ({ created_at }) => created_at,
+      )
+    : queryByPlane[plane].data?.map((item) => ({ ...item, plane }));
 
   return {
     ...planeChoice,

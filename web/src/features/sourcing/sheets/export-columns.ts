@@ -55,6 +55,7 @@ export function describeColumns(keys: readonly string[] | null): string {
   return `${formatColumnCount(keys)}: ${keys.slice(0, MAX_NAMED_COLUMNS).map(getColumnName).join(", ")}${remainderText}`;
 }
 
+/** Converts a spreadsheet column's letters to its index: "A" is 0, "Z" is 25, "AA" is 26. */
 const toColumnIndex = (letters: string) =>
   [...letters.toUpperCase()].reduce((index, letter) => index * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 const toColumnLetters = (index: number): string =>

@@ -94,10 +94,10 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
 
   /** Removes a column, and moves the focus to the row that takes its place. */
   function removeColumn(index: number) {
-    flushSync(() => onChange(keys.toSpliced(index, 1)));
-    list.current?.children[Math.min(index, keys.length - 2)]
-      ?.querySelector<HTMLElement>("button:last-child")
-      ?.focus();
+    const remainingKeys = keys.toSpliced(index, 1);
+    flushSync(() => onChange(remainingKeys));
+    const rowToFocus = list.current?.children[Math.min(index, remainingKeys.length - 1)];
+    rowToFocus?.querySelector<HTMLElement>("button:last-child")?.focus();
   }
 
   return (
@@ -187,7 +187,8 @@ export const SheetsFormulaColumnsField = ({ form }: { form: CriteriaForm }) => (
 function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
   const header = useField({ form, name: `sheets_formulas.${index}.header`, label: null });
   const formula = useField({ form, name: `sheets_formulas.${index}.template`, label: null });
-  const { fieldProps, controlProps } = header.fieldProps.error ? header : formula;
+  // There's only room for one error, so show the header's first.
+  const fieldWithNote = header.fieldProps.error ? header : formula;
   return (
     <div className="col-span-2 grid grid-cols-[1fr_2fr] gap-x-3 gap-y-1.5 *:[p]:col-span-2">
       <Input
@@ -208,7 +209,7 @@ function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
         onChange={formula.onChange}
         className="font-mono"
       />
-      <FieldNote id={controlProps["aria-describedby"]} error={fieldProps.error} />
+      <FieldNote id={fieldWithNote.controlProps["aria-describedby"]} error={fieldWithNote.fieldProps.error} />
     </div>
   );
 }

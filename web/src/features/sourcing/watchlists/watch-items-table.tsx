@@ -28,14 +28,14 @@ import {
 
 const getProductUrl = ({ asin, source }: WatchItem) => researchLink(asin, source);
 
-function useWatchedAsinRuleCounts(): RulesByAsin {
+function useRulesByAsin(): RulesByAsin {
   const { data: rules } = useAlertRules();
   return rules && Map.groupBy(rules, ({ asin }) => asin?.toUpperCase());
 }
 
 export function WatchItemsTable({ list: { id, name, plane, items } }: { list: PlaneWatchlist }) {
   const navigate = useAppNavigate();
-  const rules = useWatchedAsinRuleCounts();
+  const rules = useRulesByAsin();
   const removal = useWrite({
     send: (item: string) => endpoints.deleteWatchItem(id, item, plane),
     invalidates: affectedBy.watchlist,

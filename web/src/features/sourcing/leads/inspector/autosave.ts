@@ -90,10 +90,11 @@ export function createAutosave(
     try {
       const result = await send();
       if (result) {
-        initialValues = { ...initialValues, ...result.typed };
-        applySavedValues(leadFormDefaults(result.saved));
+        initialValues = { ...initialValues, ...result.sentValues };
+        applySavedValues(leadFormDefaults(result.savedLead));
       }
-      setStatus(getUnsentEdits(editStore, key) ? "saving" : outcome);
+      const hasNewEdits = getUnsentEdits(editStore, key) !== undefined;
+      setStatus(hasNewEdits ? "saving" : outcome);
     } catch (error) {
       if (isAbortError(error)) return;
       setStatus("error");

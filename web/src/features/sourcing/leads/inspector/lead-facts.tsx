@@ -92,7 +92,7 @@ export function LeadWarningsList({ flags }: { flags: Lead["risk_flags"] }) {
   if (sortedFlags.length === 0) return <p className="text-ink-3">No warnings for this lead.</p>;
   return (
     <KeyValueList className={`${ROW_STYLE} *:grid-cols-[minmax(0,1fr)_auto]`}>
-      {sortedFlags.map(({ label, detail, tone, word }) => (
+      {sortedFlags.map(({ label, detail, tone, severityLabel }) => (
         <KeyValueRow
           key={label + detail}
           label={
@@ -102,7 +102,7 @@ export function LeadWarningsList({ flags }: { flags: Lead["risk_flags"] }) {
             </>
           }
         >
-          <StatusText tone={tone}>{word}</StatusText>
+          <StatusText tone={tone}>{severityLabel}</StatusText>
         </KeyValueRow>
       ))}
     </KeyValueList>

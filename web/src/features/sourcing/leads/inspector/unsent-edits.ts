@@ -86,8 +86,10 @@ function discardSentEdits(editStore: UnsentEdits, key: string, sent: EditedValue
 
 const splitLines = (notes: string) => notes.split("\n");
 
-/** Merges the user's edits to tags and notes with a colleague's changes. */
-function mergeListEdits({ typed, begun }: LeadEdits, { tags, notes }: LeadFormValues) {
+/** Merges the user's edits to tags and notes with the stored ones, which a colleague may have changed. */
+function mergeListEdits({ typed, begun }: LeadEdits, storedValues: LeadFormValues) {
+  let { tags, notes } = storedValues;
+  // The service may have stored any of these earlier values, so compare the user's edits with each of them.
   for (const initial of begun) {
     if (typed.tags && initial.tags) tags = keepListEdits(typed.tags, initial.tags, tags, getTagKey);
     if (typed.notes !== undefined && initial.notes !== undefined)
@@ -111,7 +113,7 @@ async function preparePatch(edits: LeadEdits) {
 
 interface SaveAttempt {
   /** The edits in this request. The user may have edited the lead again since. */
-  typed: EditedValues;
+  sentValues: EditedValues;
   isSent: boolean;
 }
 
@@ -122,17 +124,18 @@ function handleSaveError(
   error: unknown,
   editStore: UnsentEdits,
   key: string,
-  { typed, isSent }: SaveAttempt,
+  { sentValues, isSent }: SaveAttempt,
 ): void {
   const message = `Couldn't save the lead: ${getServiceMessage(error, "Couldn't save the lead")}`;
   if (!isTemporaryError(error)) {
-    discardSentEdits(editStore, key, typed);
+    discardSentEdits(editStore, key, sentValues);
     showErrorToast(error, message, { id: getErrorToastId(key) });
     return;
   }
   const edits = getUnsentEdits(editStore, key);
   if (!edits) return;
-  if (isSent && hasListEdits(typed)) storeEdits(editStore, key, { ...edits, begun: [...edits.begun, typed] });
+  if (isSent && hasListEdits(sentValues))
+    storeEdits(editStore, key, { ...edits, begun: [...edits.begun, sentValues] });
   showUnsentToast("leads", message);
 }
 
@@ -141,21 +144,25 @@ function handleSaveError(
  */
 export async function sendEdits(editStore: UnsentEdits, cache: QueryClient, key: string) {
   const initialEdits = getUnsentEdits(editStore, key);
-  if (!initialEdits) return discardUnsentEdits(editStore, key);
+  if (!initialEdits) {
+    // There may still be an entry that can't be read.
+    discardUnsentEdits(editStore, key);
+    return undefined;
+  }
   const { id, plane } = initialEdits;
-  const isCurrent = createSessionCheck();
-  const attempt: SaveAttempt = { typed: initialEdits.typed, isSent: false };
+  const isSameSession = createSessionCheck();
+  const attempt: SaveAttempt = { sentValues: initialEdits.typed, isSent: false };
 
   try {
-    const saved = await readThenWrite(
+    const savedLead = await readThenWrite(
       id,
       async () => {
-        requireSameSession(isCurrent);
+        requireSameSession(isSameSession);
         const edits = getUnsentEdits(editStore, key);
         if (!edits) return undefined;
-        attempt.typed = edits.typed;
+        attempt.sentValues = edits.typed;
         const patch = await preparePatch(edits);
-        requireSameSession(isCurrent);
+        requireSameSession(isSameSession);
         return patch;
       },
       async (patch) => {
@@ -165,14 +172,14 @@ export async function sendEdits(editStore: UnsentEdits, cache: QueryClient, key:
         return { ...lead, plane };
       },
     );
-    if (!saved) return undefined;
-    const { typed } = attempt;
-    discardSentEdits(editStore, key, typed);
-    requireSameSession(isCurrent);
+    if (!savedLead) return undefined;
+    const { sentValues } = attempt;
+    discardSentEdits(editStore, key, sentValues);
+    requireSameSession(isSameSession);
     toast.dismiss(getErrorToastId(key));
-    replaceQueryData(cache, qk.lead(id, plane), saved);
-    void refetchQueries(cache, [...affectedBy.lead, qk.product(saved.asin)]);
-    return { typed, saved };
+    replaceQueryData(cache, qk.lead(id, plane), savedLead);
+    void refetchQueries(cache, [...affectedBy.lead, qk.product(savedLead.asin)]);
+    return { sentValues, savedLead };
   } catch (error) {
     if (!isAbortError(error)) handleSaveError(error, editStore, key, attempt);
     throw error;

@@ -68,16 +68,17 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     if (autosave.hasEdits()) autosave.scheduleSave();
     const flushIfHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", flushIfHidden);
-    const stopGuarding = onBeforeLeave(autosave.flushPending);
+    const removeLeaveListener = onBeforeLeave(autosave.flushPending);
     const stopListening = subscribe({
       formState: { values: true },
       callback({ name, type }) {
-        if (findKnownValue(LEAD_FIELDS, name) && type === "change") autosave.scheduleSave();
+        const isUserEdit = type === "change" && findKnownValue(LEAD_FIELDS, name) !== undefined;
+        if (isUserEdit) autosave.scheduleSave();
       },
     });
     return () => {
       document.removeEventListener("visibilitychange", flushIfHidden);
-      stopGuarding();
+      removeLeaveListener();
       stopListening();
       closeAutosave();
     };

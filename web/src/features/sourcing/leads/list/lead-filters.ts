@@ -96,7 +96,7 @@ export const toFacetValues = ({ tag, eligibility, min_roi, statuses }: LeadFilte
 
 /** Drops invalid values. */
 export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string, unknown>): LeadFilters => ({
-  statuses: Array.isArray(stages) ? [...new Set(stages.flatMap((stage) => toStage(stage) ?? []))] : [],
+  statuses: Array.isArray(stages) ? [...new Set(stages.map(toStage).filter((stage) => stage !== null))] : [],
   tag: toTextOrBlank(tag),
   min_roi: toNumberOrNull(roi),
   eligibility: LEAD_ELIGIBILITY_OPTIONS.find(({ value }) => value === eligibility)?.value ?? null,
@@ -115,7 +115,9 @@ export function getOfferedTags(
   const usedNames = catalogue
     .map(({ name }) => name)
     .filter((name) => !leadCountByTag || leadCountByTag.get(getTagKey(name)) || hasTag([currentTag], name));
-  return [...new Map([...usedNames, ...pageTags].map((name) => [getTagKey(name), name])).values()];
+  // If a tag is spelled in two ways, use the spelling on the page.
+  const nameByKey = new Map([...usedNames, ...pageTags].map((name) => [getTagKey(name), name]));
+  return [...nameByKey.values()];
 }
 
 export const toSavedSearch = ({ status, q, sort, filters }: LeadView): SavedSearch["filters"] => ({

@@ -36,13 +36,14 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
     keepa: useLeads(query, "keepa", source !== "amazon"),
   };
   const queries = planes.map((key) => queryByPlane[key]);
-  const [firstResponse, secondResponse] = queries.map(({ data }) => data);
+  const amazonLeads = queryByPlane.amazon.data;
+  const keepaLeads = queryByPlane.keepa.data;
   const loadedPage = useMemo(() => {
-    if (!merged) return firstResponse && buildPlanePage(firstResponse, plane);
-    return (
-      firstResponse && secondResponse && buildMergedPage(firstResponse, secondResponse, sort, { page, size })
-    );
-  }, [firstResponse, secondResponse, merged, plane, sort, page, size]);
+    if (merged)
+      return amazonLeads && keepaLeads && buildMergedPage(amazonLeads, keepaLeads, sort, { page, size });
+    const planeLeads = plane === "amazon" ? amazonLeads : keepaLeads;
+    return planeLeads && buildPlanePage(planeLeads, plane);
+  }, [amazonLeads, keepaLeads, merged, plane, sort, page, size]);
 
   // Keep showing the previous page until the new one has completely loaded.
   const [lastPage, setLastPage] = useState<{ source: string; page: LeadPage }>();

@@ -33,11 +33,12 @@ export function useLeadView() {
   const { sort, filters } = localValues;
   const searchText = useDebouncedValue(localValues.q.trim(), SEARCH_WAIT_MS);
 
-  const filterKey = JSON.stringify([status, searchText, sort, pageSize, filters]);
-  const [position, setPosition] = useState({ filterKey, status, page: 0 });
-  if (position.filterKey !== filterKey) {
-    setPosition({ filterKey, status, page: 0 });
-    if (position.status !== status) setSelected(NO_SELECTION);
+  // Go back to the first page when the list changes.
+  const listKey = JSON.stringify([status, searchText, sort, pageSize, filters]);
+  const [shownPage, setShownPage] = useState({ listKey, status, page: 0 });
+  if (shownPage.listKey !== listKey) {
+    setShownPage({ listKey, status, page: 0 });
+    if (shownPage.status !== status) setSelected(NO_SELECTION);
   }
 
   function change({ status, ...others }: Partial<LeadView>) {
@@ -64,10 +65,10 @@ export function useLeadView() {
     onlyStage: hasSearchOrFilters ? null : status,
     /** The pipeline strip doesn't mark a stage if several are chosen. */
     pipelineStage: filters.statuses.length > 0 ? null : (status ?? ("all" as const)),
-    paging: { page: position.page, size: pageSize === "all" ? MAX_LEADS : pageSize },
+    paging: { page: shownPage.page, size: pageSize === "all" ? MAX_LEADS : pageSize },
     pageSize,
     setPageSize,
-    setPage: (page: number) => setPosition((previous) => ({ ...previous, page })),
+    setPage: (page: number) => setShownPage((previous) => ({ ...previous, page })),
     /** The `leadKey` of each selected lead, on all pages. */
     selected,
     setSelected,
@@ -78,9 +79,12 @@ export function useLeadView() {
     clearSelection: () => setSelected((previous) => addOrRemoveKeys(previous, [...selected], false)),
     change,
     chooseStage: (stage: LeadStatus | "all") =>
-      change({ status: toStage(stage), filters: { ...filters, statuses: [] } }),
-    setFilters: (filters: LeadFilters) =>
-      change({ filters, ...(status && filters.statuses.length > 0 && { status: null }) }),
+      change({ status: stage === "all" ? null : stage, filters: { ...filters, statuses: [] } }),
+    /** Choosing several stages replaces the single one. */
+    setFilters(filters: LeadFilters) {
+      const replacesStage = status !== null && filters.statuses.length > 0;
+      change(replacesStage ? { filters, status: null } : { filters });
+    },
     clear: () => change({ status: null, q: "", filters: NO_LEAD_FILTERS }),
   };
 }

@@ -130,6 +130,7 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onActiveRowEn
       refetching={list.isFetching}
       error={list.error}
       onRetry={list.refetch}
+      // If there are leads but none on this page, the merged list was cut off, so don't say that there are none.
       filtered={view.isFiltered || total > 0}
       toolbar={
         <LeadFilterBar
