@@ -57,7 +57,8 @@ function getOwnPrices(workspace: Workspace, asin: string): number[] {
     .filter(
       ({ condition, marketplace }) => condition === "new_new" && marketplace.id === workspace.marketplace.id,
     )
-    .flatMap((sku) => account.getShownPrice(sku, account.today) / 100 || []);
+    .map((sku) => account.getShownPrice(sku, account.today) / 100)
+    .filter((price) => price > 0);
 }
 
 /** The Buy Box price in the workspace's marketplace. */
@@ -82,13 +83,9 @@ export function fetchBuyBox(workspace: Workspace, asin: string, now: number) {
  */
 export function getStoredCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
   const lookupTime = getLatestFetches(workspace).catalog.get(asin);
-  const storedAt =
-    lookupTime ??
-    (getAccount(workspace)
-      .getSkusByAsin(asin)
-      .some(({ offer }) => offer)
-      ? getImportTime(workspace)
-      : null);
+  const ownSkus = getAccount(workspace).getSkusByAsin(asin);
+  const importTime = ownSkus.some(({ offer }) => offer) ? getImportTime(workspace) : null;
+  const storedAt = lookupTime ?? importTime;
   const product = workspace.world.findProduct(asin);
   if (storedAt === null || !product) return null;
   const provenance = createProvenance(

@@ -1,5 +1,6 @@
 import type { ProductTypeDefinition, ProductTypeSuggestions } from "#core/api/records/listings.ts";
 import { OFFER_CONDITIONS } from "#features/listings/offer-terms.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import { hash } from "#service/kernel/random.ts";
 import { CATEGORIZED_KINDS } from "#service/world/categories.ts";
 import type { World } from "#service/world/world.ts";
@@ -26,7 +27,7 @@ export function suggestProductTypes(world: World, text: string): ProductTypeSugg
     for (const [subcategory, matches] of Map.groupBy(products, (product) => product.subcategory))
       weights.set(subcategory, (weights.get(subcategory) ?? 0) + matches.length / products.length);
   }
-  const topTypes = [...weights].sort((a, b) => b[1] - a[1]).slice(0, 5);
+  const topTypes = sortBy([...weights], ([, weight]) => weight, "desc").slice(0, 5);
   return {
     items: topTypes.map(([subcategory]) => ({
       name: getProductType({ subcategory }),

@@ -144,7 +144,8 @@ export function generateSku(
   takenSkus: ReadonlySet<string>,
   today: Day,
 ): string {
-  const maxRetries = /\{(SEQ|RANDOM)/.test(format.pattern) ? takenSkus.size : 0;
+  const canVary = /\{(SEQ|RANDOM)/.test(format.pattern);
+  const maxRetries = canVary ? takenSkus.size : 0;
   for (let retries = 0; retries <= maxRetries; retries++) {
     const seq = format.next_seq + retries;
     const { sku, error } = buildSku(format.pattern, values, {
@@ -177,11 +178,12 @@ export function saveFormat(
 ): SkuTemplate {
   const formats = getFormats(workspace);
   const others = formats.filter((format) => format.id !== id);
+  const isNew = others.length === formats.length;
   const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, today);
   if (error) rejectRequest(422, error);
   if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase()))
     rejectRequest(409, `There is already a SKU format named ${fields.name}.`);
   if (fields.is_default) for (const other of others) other.is_default = false;
-  if (others.length === formats.length) formats.push({ id, ...fields, next_seq: 1 });
+  if (isNew) formats.push({ id, ...fields, next_seq: 1 });
   return toFormatRecord(Object.assign(requireFormat(workspace, id), fields), today);
 }

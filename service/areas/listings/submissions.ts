@@ -187,10 +187,8 @@ function getAmazonResponse(workspace: Workspace, submission: Submission) {
       ],
     };
   } catch (error) {
-    if (
-      !(error instanceof HttpError && isRecord(error.detail) && getSubmissions(workspace).has(submission.id))
-    )
-      throw error;
+    const isSaved = getSubmissions(workspace).has(submission.id);
+    if (!isSaved || !(error instanceof HttpError) || !isRecord(error.detail)) throw error;
     rejectRequest(error.status, { ...error.detail, submission_id: submission.id }, error.headers);
   }
 }

@@ -37,6 +37,7 @@ export const pricing = z.object({
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
 });
 type Pricing = Partial<z.output<typeof pricing>>;
+/** The input of a stored job. `asked` contains the overrides. */
 type AnalysisRequest = { asin: string; asked: Pricing };
 
 function getSaleTerms(
@@ -98,9 +99,10 @@ export function runAnalysis(
 const startAnalysisJob = defineJob(
   "research.analyze",
   2 * SECOND,
-  (member, { asin, asked }: AnalysisRequest) => {
+  (member, { asin, asked: overrides }: AnalysisRequest) => {
     const product = requireProduct(member.workspace, asin);
-    return buildAnalysis(member, product, runAnalysis(member, product, asked), asked);
+    const savedAnalysis = runAnalysis(member, product, overrides);
+    return buildAnalysis(member, product, savedAnalysis, overrides);
   },
 );
 
@@ -114,7 +116,7 @@ export function getRequotedAnalysis(member: Member, asin: string, overrides: Pri
 const startFeeQuoteJob = defineJob(
   "research.quote-fees",
   0.6 * SECOND,
-  (member, { asin, asked }: AnalysisRequest) => getRequotedAnalysis(member, asin, asked),
+  (member, { asin, asked: overrides }: AnalysisRequest) => getRequotedAnalysis(member, asin, overrides),
 );
 
 /** Amazon's fee types for inventory costs, by line of the profit breakdown. */
@@ -155,13 +157,13 @@ function buildFees(
   };
 }
 
-/** Why the opportunity score is withheld, by the missing input. */
+/** Why the opportunity score is withheld. If several inputs are missing, the first reason counts. */
 const WITHHELD_REASONS = [
-  ["sale_price", "needs_price"],
-  ["referral_fee", "needs_fees"],
-  ["fulfillment_fee", "needs_fees"],
-  ["acquisition_cost", "needs_cost"],
-] as const;
+  { missingInput: "sale_price", reason: "needs_price" },
+  { missingInput: "referral_fee", reason: "needs_fees" },
+  { missingInput: "fulfillment_fee", reason: "needs_fees" },
+  { missingInput: "acquisition_cost", reason: "needs_cost" },
+];
 
 /** Returns warnings about the price that the profit is calculated with. */
 function getPriceWarnings(
@@ -247,7 +249,9 @@ function buildAnalysis(
     criteria.ip_risk_brands,
   );
   const hasHistory = workspace.hasKeepa && getSimulatedFault(product) !== "no-history";
-  const withheldReason = WITHHELD_REASONS.find(([input]) => profit.missing_inputs.includes(input))?.[1];
+  const withheldReason = WITHHELD_REASONS.find(({ missingInput }) =>
+    profit.missing_inputs.includes(missingInput),
+  )?.reason;
 
   return {
     ...findings,

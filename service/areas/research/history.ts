@@ -27,10 +27,10 @@ function getRecordedDays(workspace: Workspace, product: Product, days: number): 
 /**
  * Returns each change of a figure, and its last value. With `showsGaps`, null marks the start of each gap in the days.
  */
-function getChanges(days: Day[], showsGaps: boolean, getValue: (day: Day) => number | null): HistoryPoint[] {
+function getChanges(days: Day[], showsGaps: boolean, getFigure: (day: Day) => number | null): HistoryPoint[] {
   const points: HistoryPoint[] = [];
   for (const [i, day] of days.entries()) {
-    points.push({ t: toIsoString(day.dayNumber * DAY), v: getValue(day) });
+    points.push({ t: toIsoString(day.dayNumber * DAY), v: getFigure(day) });
     const nextDay = days[i + 1];
     if (showsGaps && nextDay && nextDay.dayNumber > day.dayNumber + 1)
       points.push({ t: toIsoString((day.dayNumber + 1) * DAY), v: null });
@@ -92,11 +92,12 @@ export const historyRoutes = [
       parseQuery(historyFields).days,
     );
     const provenance = createProvenance(workspace, now);
-    const getSeries = (getValue: (day: Day) => number | null) =>
-      getChanges(days, workspace.hasKeepa, getValue);
+    const getSeries = (getFigure: (day: Day) => number | null) =>
+      getChanges(days, workspace.hasKeepa, getFigure);
+    const buyBoxSeries = getBuyBoxSeries(getMemberSettings(member));
     return {
       series: {
-        buy_box_price: getSeries(getBuyBoxSeries(getMemberSettings(member)).getValue),
+        buy_box_price: getSeries(buyBoxSeries.getValue),
         new_price: getSeries(({ offers }) => offers[0]?.price ?? null),
         bsr: getSeries(SERIES.SALES.getValue),
         offer_count: getSeries(SERIES.COUNT_NEW.getValue),

@@ -73,6 +73,7 @@ export const noteRoutes = [
   get("/products/:asin/notes", "member", (member) =>
     getNotes(member.workspace)
       .filter(({ asin }) => asin === member.params.asin)
+      // Newest first. Of two notes with the same time, the one that was added last comes first.
       .reverse()
       .sort((a, b) => b.at - a.at)
       .map((note) => toNoteResponse(member, note)),

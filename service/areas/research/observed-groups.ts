@@ -228,10 +228,10 @@ export const countByRange = (
   values: readonly number[],
   limits: readonly [label: string, under: number][],
 ): Bucket[] =>
-  limits.map(([label, under], i) => ({
-    label,
-    count: values.filter((value) => value < under && value >= (limits[i - 1]?.[1] ?? -Infinity)).length,
-  }));
+  limits.map(([label, under], i) => {
+    const [, previousLimit = -Infinity] = limits[i - 1] ?? [];
+    return { label, count: values.filter((value) => value >= previousLimit && value < under).length };
+  });
 
 export const getPriceBuckets = (prices: readonly number[]) =>
   countByRange(prices, [

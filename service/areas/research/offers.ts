@@ -16,6 +16,7 @@ export function getProductOffers(
 ): ProductOffers {
   const { world } = workspace;
   const ownId = getSellerId(workspace);
+  /** Cheapest first. */
   const offers = isUsed ? world.getUsedOffers(product, at) : world.getOffers(product, at);
   const fbm = offers.filter(({ fulfillment }) => fulfillment === "FBM");
   const fba = offers.filter(({ fulfillment }) => fulfillment !== "FBM");

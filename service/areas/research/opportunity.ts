@@ -18,6 +18,12 @@ export interface ScoringInput {
   roi: number | null;
 }
 
+/** `coverage` is the total weight of the components with data, from 0 to 1. */
+function getConfidence(coverage: number) {
+  if (coverage > 0.9) return "high";
+  return coverage > 0.7 ? "medium" : "low";
+}
+
 const toPercent = (value: number) => Math.round(100 * clamp(value, 0, 1));
 
 const hasOfferData = (product: Product) => getSimulatedFault(product) !== "no-offers";
@@ -84,7 +90,7 @@ export function scoreOpportunity(world: World, input: ScoringInput, now: number)
   const weight = sumBy(knownComponents, (it) => it.weight);
   return {
     score: Math.round(sumBy(knownComponents, (it) => it.score! * it.weight) / weight),
-    confidence: weight > 0.9 ? "high" : weight > 0.7 ? "medium" : "low",
+    confidence: getConfidence(weight),
     components,
     missing: components.filter(({ score }) => score === null).map(({ key }) => key),
     disclaimer: "A triage aid, not a sales or profit prediction.",

@@ -83,17 +83,16 @@ export function quoteFees(product: Product, price: string | null): FeeQuote | nu
 /** Dates with the regular and the peak storage rate. */
 const [REGULAR_RATE_DATE, PEAK_RATE_DATE] = [Date.UTC(2025, 3), Date.UTC(2025, 10)];
 /** Stock that is spread across several countries is stored longer. */
-const PAN_EU_STORAGE = 1.25;
-const CEP_SURCHARGE = 26;
+const PAN_EU_STORAGE_FACTOR = 1.25;
+const CEP_SURCHARGE_CENTS = 26;
 
 /** Returns the storage cost per unit, in cents. */
 function estimateStorageFee(product: Product, criteria: SourcingSettings): number {
-  const months =
-    Number(criteria.storage_months) * (criteria.european_fulfillment === "PAN_EU" ? PAN_EU_STORAGE : 1);
-  const surcharge = criteria.enable_cep_storage && months > 0 ? CEP_SURCHARGE : 0;
-  return (
-    getStorageFee(product, months, criteria.use_peak_storage ? PEAK_RATE_DATE : REGULAR_RATE_DATE) + surcharge
-  );
+  const storageFactor = criteria.european_fulfillment === "PAN_EU" ? PAN_EU_STORAGE_FACTOR : 1;
+  const months = Number(criteria.storage_months) * storageFactor;
+  const surcharge = criteria.enable_cep_storage && months > 0 ? CEP_SURCHARGE_CENTS : 0;
+  const rateDate = criteria.use_peak_storage ? PEAK_RATE_DATE : REGULAR_RATE_DATE;
+  return getStorageFee(product, months, rateDate) + surcharge;
 }
 
 /**

@@ -86,11 +86,8 @@ export const productAssistantRoutes = [
       const request = member.parseBody(questionFields);
       // Just as on the page, another price or fulfillment method requires new fees from Amazon.
       const needsNewFees = Boolean(request.sale_price || request.fulfillment) && hasAmazon(member.workspace);
-      const analysis = (needsNewFees ? getRequotedAnalysis : getStoredAnalysis)(
-        member,
-        member.params.asin,
-        request,
-      );
+      const getAnalysis = needsNewFees ? getRequotedAnalysis : getStoredAnalysis;
+      const analysis = getAnalysis(member, member.params.asin, request);
       const answers = TOPICS.filter(([pattern]) => pattern.test(request.question)).map(([, describe]) =>
         describe(analysis),
       );

@@ -39,7 +39,8 @@ function interpretSearch({ q, id_type }: Search): Interpretation[] {
   if (formats.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
   return formats.map(([type, pattern, rule, length = 0]) => {
     if (!pattern.test(code)) rejectRequest(422, rule);
-    const fullCode = code.length === 8 ? code : code.padStart(length, "0");
+    const isShortEan = code.length === 8;
+    const fullCode = isShortEan ? code : code.padStart(length, "0");
     const isShortIsbn = type === "ISBN" && fullCode.length === 10;
     return { normalized: isShortIsbn ? toIsbn13(fullCode) : fullCode, detected_type: type };
   });

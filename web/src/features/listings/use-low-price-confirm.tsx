@@ -9,8 +9,11 @@ import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 /** The price that a new price is compared with. Null if there is none, undefined if it couldn't be loaded. */
 type ReferencePrice = Decimal | null | undefined;
 
-const isBelow = (amount: unknown, limit: unknown, share = 1) =>
-  (toNumberOrNull(amount) ?? Infinity) < share * (toNumberOrNull(limit) ?? 0);
+/** Returns false if one of the amounts is unknown. */
+function isBelow(amount: unknown, limit: unknown): boolean {
+  const [amountNumber, limitNumber] = [toNumberOrNull(amount), toNumberOrNull(limit)];
+  return amountNumber !== null && limitNumber !== null && amountNumber < limitNumber;
+}
 
 /**
  * Warns if an amount is less than a quarter of the price it is compared with, because the decimal point is probably
@@ -27,7 +30,7 @@ function getPriceWarning(
   if (!formattedPrice)
     return `The ${priceName} couldn't be loaded, so there's nothing to compare this with. Check the decimal point.`;
   return (
-    isBelow(amount, referencePrice, 1 / 4) &&
+    isBelow(amount, Number(referencePrice) / 4) &&
     `The ${priceName} is ${formattedPrice}, more than four times as much. Check the decimal point.`
   );
 }

@@ -147,24 +147,29 @@ function RunButtons({ batch, bulk: { pendingAction, send } }: { batch: ListingBa
   );
 }
 
-type CountCell = [label: string, count: number | undefined, tone?: Tone];
+interface CountCell {
+  label: string;
+  count: number | undefined;
+  tone?: Tone;
+  isHiddenIfZero?: boolean;
+}
 
 function BatchCounts({ batch: { counts, rows, valid_count } }: { batch: ListingBatch }) {
-  const omitIfZero = (cell: CountCell) => (cell[1] ? [cell] : []);
   const cells: CountCell[] = [
-    ["Rows", rows.length],
-    ["Valid", counts.valid ?? valid_count, "pass"],
-    ["With errors", counts.invalid ?? rows.length - valid_count, "fail"],
-    ["Processing", counts.processing],
-    ...omitIfZero(["Completed", counts.completed, "pass"]),
-    ...omitIfZero(["Outcome unknown: check it", counts.unknown, "warn"]),
-    ["Needs attention", counts.needs_attention, "warn"],
-    ["Failed", counts.failed, "fail"],
-    ["Not sent", counts.not_sent],
+    { label: "Rows", count: rows.length },
+    { label: "Valid", count: counts.valid ?? valid_count, tone: "pass" },
+    { label: "With errors", count: counts.invalid ?? rows.length - valid_count, tone: "fail" },
+    { label: "Processing", count: counts.processing },
+    { label: "Completed", count: counts.completed, tone: "pass", isHiddenIfZero: true },
+    { label: "Outcome unknown: check it", count: counts.unknown, tone: "warn", isHiddenIfZero: true },
+    { label: "Needs attention", count: counts.needs_attention, tone: "warn" },
+    { label: "Failed", count: counts.failed, tone: "fail" },
+    { label: "Not sent", count: counts.not_sent },
   ];
+  const visibleCells = cells.filter(({ count, isHiddenIfZero }) => count || !isHiddenIfZero);
   return (
     <StatGrid cols={4} aria-label={TEXTS.countsLabel} className="@xl:flex @xl:flex-wrap @xl:gap-x-8">
-      {cells.map(([label, count, tone]) => (
+      {visibleCells.map(({ label, count, tone }) => (
         <StatCell key={label} label={label}>
           <span className={count && tone ? TONE_TEXT_CLASS[tone] : undefined}>
             {formatInteger(count) ?? <NotReported why="Not reported for this upload" />}

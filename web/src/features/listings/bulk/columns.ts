@@ -3,7 +3,7 @@ B0EXAMPLE1,,,new,24.99,FBA,,,9.50,Acme Wholesale,,20.00,34.99,,,,NONE,ITEM_NO_PR
 B0EXAMPLE2,MY-SKU-002,,used_good,18.00,FBM,3,2,,,,,,legacy-template-id,Light shelf wear,,,
 `;
 
-export const LISTINGS_BULK_COLUMNS: [column: string, needed: string, meaning: string, example: string][] = [
+const COLUMN_GUIDE: [name: string, needed: string, meaning: string, example: string][] = [
   ["asin", "Yes", "The Amazon product to offer (trimmed and upper-cased)", "B0EXAMPLE1"],
   ["price", "Yes", "Your price, at least 0.01 (rounded to the cent)", "24.99"],
   ["sku", "No", "Your SKU; empty uses the SKU template", "MY-SKU-002"],
@@ -23,3 +23,10 @@ export const LISTINGS_BULK_COLUMNS: [column: string, needed: string, meaning: st
   ["prep_category", "No", "FBA prep category", "NONE"],
   ["prep_types", "No", "FBA prep, separated by ; or |", "ITEM_NO_PREP"],
 ];
+
+export const LISTINGS_BULK_COLUMNS = COLUMN_GUIDE.map(([name, needed, meaning, example]) => ({
+  name,
+  needed,
+  meaning,
+  example,
+}));

@@ -50,10 +50,10 @@ const ColumnGuide = () => (
       density="compact"
       rows={LISTINGS_BULK_COLUMNS}
       columns={[
-        { header: "Column", cell: ([column]) => <Code>{column}</Code> },
-        { header: "Needed", cell: ([, needed]) => needed },
-        { header: "What it is", cell: ([, , meaning]) => meaning, className: "whitespace-normal text-ink-2" },
-        { header: "Example", cell: ([, , , example]) => <Code>{example}</Code> },
+        { header: "Column", cell: ({ name }) => <Code>{name}</Code> },
+        { header: "Needed", cell: ({ needed }) => needed },
+        { header: "What it is", cell: ({ meaning }) => meaning, className: "whitespace-normal text-ink-2" },
+        { header: "Example", cell: ({ example }) => <Code>{example}</Code> },
       ]}
     />
   </Disclosure>

@@ -33,11 +33,15 @@ const MESSAGES = byLayout(
 function showBatchRunSummary({ id, counts }: ListingBatch, title: string): void {
   const { processing = 0, needs_attention = 0, failed = 0, not_sent = 0, unknown = 0 } = counts;
   const unsentCount = failed + not_sent;
-  const unknownNote = unknown > 0 ? `, ${formatInteger(unknown)} with an unknown outcome: check them` : "";
-  const defaultToastKind = unknownNote ? "warning" : "success";
+  const hasUnknownOutcomes = unknown > 0;
+  const unknownNote = hasUnknownOutcomes
+    ? `, ${formatInteger(unknown)} with an unknown outcome: check them`
+    : "";
+  const toastKindWithoutErrors = hasUnknownOutcomes ? "warning" : "success";
+  const isError = unsentCount > 0 && MESSAGES.showsFailuresAsErrors;
   showOutcomeToast(
     id,
-    unsentCount > 0 && MESSAGES.showsFailuresAsErrors ? "error" : defaultToastKind,
+    isError ? "error" : toastKindWithoutErrors,
     `${title}: ${formatInteger(processing)} ${MESSAGES.acceptedLabel}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsentCount)} failed or not sent${unknownNote}.`,
   );
 }

@@ -54,10 +54,10 @@ export const useSkuCheck = (sku: string | null) => useQuery(getSkuCheckQuery(sku
 
 /** Loads the price to compare a new offer with. Returns null for used products, which often cost much less. */
 export async function fetchBuyBoxPrice(asin: string | null, condition: unknown): Promise<Decimal | null> {
-  const newProductAsin = condition === "new_new" && normalizeAsin(asin);
-  if (!newProductAsin) return null;
-  const { price } = await listingsApi.buyBox(newProductAsin).catch((error) => {
-    if (isNotFoundError(error)) return listingsApi.fetchBuyBox(newProductAsin);
+  const validAsin = normalizeAsin(asin);
+  if (condition !== "new_new" || !validAsin) return null;
+  const { price } = await listingsApi.buyBox(validAsin).catch((error) => {
+    if (isNotFoundError(error)) return listingsApi.fetchBuyBox(validAsin);
     throw error;
   });
   return price;

@@ -14,6 +14,7 @@ const FETCH_OPTIONS = byLayout({ waitMs: 400, skipsCache: true }, { waitMs: 350,
 /** Fetches an example for a SKU format once the user stops typing. If the request is null, nothing is fetched. */
 export function useSkuExample(request: SkuPreviewQuery | null) {
   const { waitMs, skipsCache } = FETCH_OPTIONS;
+  // Debounce the request as text, because it is a new object on each render, even if nothing has changed.
   const debouncedRequest: SkuPreviewQuery | null = JSON.parse(
     useDebouncedValue(JSON.stringify(request), waitMs),
   );

@@ -54,8 +54,9 @@ export function useSelectableRows<Row extends { id: string }>(
   const isPastEnd = useLastPageFallback({
     page,
     pageSize: LISTINGS_PAGE_SIZE,
-    total,
-    rowCount: list.updating ? 1 : rows.length,
+    // While another page loads, the total and the rows are outdated, so stay on the requested page.
+    total: list.updating ? 0 : total,
+    rowCount: rows.length,
     onPage,
   });
   const rowOnPage = rows.find(({ id }) => id === selectedId);
@@ -177,7 +178,7 @@ export function RowsWithDetail<Row extends { id: string }>({
             refetching={list.updating}
             rowProps={rowProps}
             onRowOpen={(row) => selectRow(row.id)}
-            onRowFocus={(row) => selectedRow && selectRow(row.id)}
+            onRowFocus={(row) => hasDetails && selectRow(row.id)}
           />
           {total > LISTINGS_PAGE_SIZE && (
             <Pager

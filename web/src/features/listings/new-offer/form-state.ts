@@ -46,6 +46,7 @@ export function formReducer(state: FormState, event: OfferFormEvent): FormState 
   const asin = normalizeAsin(form.asin) ?? state.asin;
   if (asin === state.asin) return { ...state, form, isTypeAutofilled };
 
+  // Clear what was filled in automatically for the previous ASIN.
   if (form.price_source !== "manual") Object.assign(form, MANUAL_PRICE, { price: "" });
   if (isTypeAutofilled) form.product_type = "";
   return { ...state, form, asin, isTypeAutofilled: false };

@@ -57,11 +57,12 @@ export function offerReducer(state: Lifecycle, event: OfferEvent): Lifecycle {
       return { ...state, busy: "submit", error: null };
     case "answered": {
       const { mode, submission } = event.result;
+      const isWithAmazon = ["processing", "completed", "unknown"].includes(submission.status);
       return {
         ...state,
         result: event.result,
         reservedSku: submission.sku,
-        draftId: ["processing", "completed", "unknown"].includes(submission.status) ? null : submission.id,
+        draftId: isWithAmazon ? null : submission.id,
         unknownId: state.unknownId ?? (submission.status === "unknown" ? submission.id : null),
         savedPayload: ["draft", "failed", "needs_attention"].includes(submission.status)
           ? event.sentPayload

@@ -29,10 +29,11 @@ const getLimitRows = (form: OfferDraft, currency?: string | null): Fact[] => [
 
 function getPayloadRows(form: OfferDraft, currency?: string | null): Fact[] {
   const payload = buildOfferPayload(form);
+  const hasValidQuantity = form.quantity.trim() !== "" && Number.isFinite(payload.quantity);
   const shippingRows: Fact[] =
     payload.fulfillment === "FBM"
       ? [
-          ["Quantity", form.quantity.trim() && Number.isFinite(payload.quantity) ? payload.quantity : null],
+          ["Quantity", hasValidQuantity ? payload.quantity : null],
           ["Handling time", payload.handling_time_days ? `${payload.handling_time_days} days` : null],
           ["Shipping template", payload.merchant_shipping_group],
         ]

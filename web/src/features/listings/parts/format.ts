@@ -15,9 +15,11 @@ export const formatCode = byLayout((code: string) => code, humanizeCode);
 export const moneyText = (amount: Amount, currency?: string | null) =>
   formatCurrency(amount, currency) ?? "Unknown";
 
+export const isAmountSet = (amount: Amount) => Boolean(amount) || amount === 0;
+
 /** Returns null if the amount isn't set. */
 export const formatOptionalMoney = (amount: Amount, currency?: string | null) =>
-  amount || amount === 0 ? moneyText(amount, currency) : null;
+  isAmountSet(amount) ? moneyText(amount, currency) : null;
 
 interface PriceLimits {
   min_price: Amount;
@@ -27,7 +29,7 @@ interface PriceLimits {
 
 /** Returns null if neither limit is set. */
 export const formatLimits = ({ min_price, max_price, currency }: PriceLimits, separator = " / ") =>
-  formatOptionalMoney(min_price) || formatOptionalMoney(max_price)
+  isAmountSet(min_price) || isAmountSet(max_price)
     ? moneyText(min_price, currency) + separator + moneyText(max_price, currency)
     : null;
 

@@ -58,7 +58,7 @@ const FormatActions = ({ format, onEdit, onMakeDefault, isBusy, children }: Acti
   </div>
 );
 
-const SleekFormats = ({ formats, onEdit }: ListProps) => (
+const SleekFormatList = ({ formats, onEdit }: ListProps) => (
   <ul className="text-copy">
     {formats.map((format) => (
       <FormatEntry key={format.id} format={format} onEdit={onEdit} />
@@ -111,7 +111,7 @@ function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">
   );
 }
 
-function AuraFormats({ formats, onEdit }: ListProps) {
+function AuraFormatTable({ formats, onEdit }: ListProps) {
   const { canSubmit } = useListingPermissions();
   const { makeDefault, remove } = useFormatMutations((name) => `${name} deleted.`);
   const [confirmingId, setConfirmingId] = useState<string | null>(null);
@@ -174,4 +174,4 @@ function AuraFormats({ formats, onEdit }: ListProps) {
   );
 }
 
-export const FormatList = byLayout(SleekFormats, AuraFormats);
+export const FormatList = byLayout(SleekFormatList, AuraFormatTable);

@@ -68,7 +68,9 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
       : null,
   );
   const patternError = example && !example.ok ? example.error || "This pattern can't be used." : null;
+  // If the form rejects invalid patterns, the field shows the error. Otherwise, it's shown in place of the example.
   const fieldError = validatesPattern ? patternError : null;
+  const exampleError = validatesPattern ? null : patternError;
   const canSave = !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
 
   const fieldId = useId();
@@ -133,7 +135,7 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
       </fieldset>
       <div aria-live="polite" className="grid gap-0.5 text-copy">
         <Note>{EDITOR_TEXTS.exampleLabel}</Note>
-        {example?.ok ? (
+        {example?.ok && (
           <BadgeRow>
             <Code className="font-medium text-ink">{example.sku}</Code>
             {validatesPattern && (
@@ -142,9 +144,9 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
               </Note>
             )}
           </BadgeRow>
-        ) : patternError && !validatesPattern ? (
-          <p className="text-negative">{patternError}</p>
-        ) : (
+        )}
+        {exampleError && <p className="text-negative">{exampleError}</p>}
+        {!example?.ok && !exampleError && (
           <p className="text-ink-2">{(loading && EDITOR_TEXTS.loadingText) || EDITOR_TEXTS.noExampleText}</p>
         )}
       </div>

@@ -51,22 +51,19 @@ export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
   const formatsQuery = useSkuTemplates();
   const formats = formatsQuery.data;
-  /** `template` is null for a new format. */
-  const [editedFormat, setEditedFormat] = useState<{ template: SkuTemplate | null } | null>(null);
-  const { template = null } = editedFormat ?? {};
+  /** Null while the editor is closed. `template` is null for a new format. */
+  const [editor, setEditor] = useState<{ template: SkuTemplate | null } | null>(null);
+  const template = editor?.template ?? null;
   const storedTemplate = formats?.find(({ id }) => id === template?.id);
-  const isEditing = canSubmit && editedFormat !== null;
+  const isEditorOpen = canSubmit && editor !== null;
+  const isCreating = editor !== null && template === null;
 
   return (
     <SettingsFrame
       actions={
         canSubmit &&
-        !(isEditing && PAGE.hidesNewWhileEditing) && (
-          <Button
-            variant="primary"
-            disabled={editedFormat !== null && !template}
-            onClick={() => setEditedFormat({ template: null })}
-          >
+        !(isEditorOpen && PAGE.hidesNewWhileEditing) && (
+          <Button variant="primary" disabled={isCreating} onClick={() => setEditor({ template: null })}>
             <Plus aria-hidden="true" />
             New format
           </Button>
@@ -78,19 +75,19 @@ export function SkuFormatsPage() {
           Managing SKU formats needs an admin or owner. You can see them and use them on new offers.
         </ListingRoleNotice>
       )}
-      {isEditing && (
+      {isEditorOpen && (
         <SkuFormatEditor
           key={template?.id}
           template={storedTemplate ?? template}
           isFirst={formats?.length === 0}
-          onDone={() => setEditedFormat(null)}
+          onDone={() => setEditor(null)}
         />
       )}
       <SettingsSection
         id="formats"
         title="Formats"
         description={PAGE.description}
-        actions={formats?.[0] && <Note>{PAGE.renderCount(formats.length)} saved</Note>}
+        actions={formats && formats.length > 0 && <Note>{PAGE.renderCount(formats.length)} saved</Note>}
       >
         <QueryContent
           query={formatsQuery}
@@ -101,7 +98,7 @@ export function SkuFormatsPage() {
             formats.length === 0 ? (
               <EmptyState title="No SKU formats yet">{PAGE.emptyText}</EmptyState>
             ) : (
-              <FormatList formats={formats} onEdit={(format) => setEditedFormat({ template: format })} />
+              <FormatList formats={formats} onEdit={(format) => setEditor({ template: format })} />
             )
           }
         </QueryContent>

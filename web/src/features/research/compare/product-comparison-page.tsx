@@ -21,11 +21,11 @@ export function ProductComparisonPage() {
   const asinParameter = useSearchParams().get("asins");
   const asins = useCompareBasket();
   const [rejectedAsins, setRejectedAsins] = useState<string[]>([]);
-  const addLinkedProducts = useEffectEvent(() =>
-    setRejectedAsins(
-      parseAsinParameter(asinParameter).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin)),
-    ),
-  );
+  const addLinkedProducts = useEffectEvent(() => {
+    const newAsins = parseAsinParameter(asinParameter).filter((asin) => !asins.includes(asin));
+    const addedAsins = newAsins.filter((asin) => compareBasket.add(asin));
+    setRejectedAsins(newAsins.filter((asin) => !addedAsins.includes(asin)));
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link
   useLayoutEffect(addLinkedProducts, [asinParameter]);
   const canCompare = asins.length >= 2;

@@ -1,6 +1,7 @@
 import { useQueries } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
+import type { Decimal } from "#core/api/records/common.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { createWorkspaceStore } from "#core/session/workspace-store.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
@@ -17,14 +18,19 @@ type Batch = { asin: string; cost: string | null }[];
 export type Comparison = ReturnType<typeof useComparison>;
 export type ComparedProduct = Comparison["products"][number];
 
+/** `editedCost` is undefined until the user edits the field. */
+function getCostState(editedCost: string | undefined, savedCost?: Decimal | null) {
+  const isEdited = editedCost !== undefined;
+  return costInputState(isEdited, editedCost ?? "", savedCost);
+}
+
 /**
  * Loads the saved analyses of several products, at the costs typed under them. A product without an analysis gets one
  * automatically, but only once.
  */
 export function useComparison(asins: readonly string[]) {
   const { costByAsin, debouncedCosts, setCost } = useCosts();
-  const getCostQuery = (asin: string) =>
-    costInputState(debouncedCosts[asin] !== undefined, debouncedCosts[asin] ?? "").query;
+  const getCostQuery = (asin: string) => getCostState(debouncedCosts[asin]).query;
   const queries = useQueries({
     queries: asins.map((asin) => ({
       queryKey: qk.product(asin, getCostQuery(asin)),
@@ -49,11 +55,7 @@ export function useComparison(asins: readonly string[]) {
       asin,
       /** Null if the product was never analyzed. */
       analysis,
-      cost: costInputState(
-        costByAsin[asin] !== undefined,
-        costByAsin[asin] ?? "",
-        analysis?.quick_info.cost_price,
-      ),
+      cost: getCostState(costByAsin[asin], analysis?.quick_info.cost_price),
       /** Whether the figures are for a different cost than the one in the field. */
       isOutdated: data === undefined || costByAsin[asin] !== debouncedCosts[asin],
       isFetching,

@@ -49,7 +49,7 @@ export function ProductResearchView({ pageState, analysis }: ProductResearchView
     eligibility: (
       <RisksTab flags={flags} eligibility={analysis.eligibility} ipRiskCheck={ipRiskCheck} tabs={tabs} />
     ),
-    opportunity: <ProductOpportunityTab score={analysis.opportunity} />,
+    opportunity: <ProductOpportunityTab opportunity={analysis.opportunity} />,
     notes: <ProductNotesTab asin={asin} />,
     assistant: <ProductAssistantTab asin={asin} cost={cost.value} saleTerms={inputs.query} />,
   };
@@ -99,7 +99,8 @@ export function ProductResearchView({ pageState, analysis }: ProductResearchView
 function keepFieldInPlace(message: HTMLElement) {
   const { previousElementSibling: previous, nextElementSibling: next } = message;
   const getTop = (element: Element) => element.getBoundingClientRect().top;
-  if (previous && previous.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
+  const isPreviousInView = previous !== null && previous.getBoundingClientRect().bottom > 0;
+  if (isPreviousInView && next?.contains(document.activeElement))
     scrollBy({ top: getTop(next) - getTop(message), behavior: "instant" });
   return () => {
     const field = document.activeElement;

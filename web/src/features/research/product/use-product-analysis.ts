@@ -25,6 +25,7 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   const [askFirst] = useState(searchParams.get("run") === "ask");
   const inputs = useDecisionInputs(searchParams, lead);
   const debouncedQuery = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
+  const isDebouncing = hashKey([debouncedQuery]) !== hashKey([inputs.query]);
   const { cost, sale_price, fulfillment } = inputs.query;
   const analysisInput: AnalyzeInput = { cost, sale_price, fulfillment };
 
@@ -52,7 +53,7 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
       cost: findAmountError(research.error, "cost"),
       price: findAmountError(research.error, "sale_price"),
     },
-    isUpdating: hashKey([debouncedQuery]) !== hashKey([inputs.query]) || research.fetching,
+    isUpdating: isDebouncing || research.fetching,
     run: () => !research.running && research.run(analysisInput),
   };
 }
@@ -61,8 +62,9 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
  * After a new analysis, earlier figures are outdated. Refetches those on screen, and removes the others from the cache.
  */
 function invalidateOlderAnalyses(queryClient: QueryClient, newestKey: QueryKey): void {
+  const keyWithoutInputs = newestKey.slice(0, -1);
   const filters = {
-    queryKey: newestKey.slice(0, -1),
+    queryKey: keyWithoutInputs,
     predicate: ({ queryKey }: { queryKey: QueryKey }) =>
       !isFeeQuoteKey(queryKey) && hashKey(queryKey) !== hashKey(newestKey),
   };

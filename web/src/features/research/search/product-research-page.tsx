@@ -28,7 +28,7 @@ export function ProductResearchPage() {
       return;
     }
     run(target, createFocusCallback());
-    fields.expectSearch(target.q);
+    fields.recordSubmit(target.q);
     if (getSearchLink(target) !== getSearchLink(search)) router.push(getSearchLink(target));
   }
 
@@ -63,13 +63,14 @@ export function ProductResearchPage() {
  * fields don't change the key, because the next scan may start before the results appear.
  */
 function useFieldsKey(q: string) {
-  const [{ previous, expected, key }, setState] = useState({ previous: q, expected: q, key: 0 });
-  if (q !== previous) {
-    const isUserSearch = expected !== previous;
-    if (isUserSearch) setState({ previous: q, expected, key });
-    else setState({ previous: q, expected: q, key: key + 1 });
+  const [{ previousQ, submittedQ, key }, setState] = useState({ previousQ: q, submittedQ: q, key: 0 });
+  if (q !== previousQ) {
+    const isFromFields = submittedQ !== previousQ;
+    if (isFromFields) setState({ previousQ: q, submittedQ, key });
+    else setState({ previousQ: q, submittedQ: q, key: key + 1 });
   }
-  return { key, expectSearch: (next: string) => setState((current) => ({ ...current, expected: next })) };
+  const recordSubmit = (newQ: string) => setState((current) => ({ ...current, submittedQ: newQ }));
+  return { key, recordSubmit };
 }
 
 function getFocusState() {

@@ -125,9 +125,12 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
       },
     );
   }
+  const pendingActions = priceMutation.pendingInputs.map(
+    ({ validate_only }): PriceAction => (validate_only ? "validate" : "change"),
+  );
   const getButtonState = (action: PriceAction) => ({
     disabled: priceMutation.pending || !values.price || Object.keys(errors).length > 0,
-    loading: priceMutation.pendingInputs.some((input) => input.validate_only === (action === "validate")),
+    loading: pendingActions.includes(action),
   });
 
   if (!canDraft) {

@@ -41,9 +41,10 @@ const FULFILLMENT_OPTIONS = ([null, "FBA", "FBM"] as const).map((value) => ({
 
 /** Listings that need attention also have one of the other statuses, so "All" doesn't count them again. */
 function getStatusOptions(counts: ListingList["counts"] = {}) {
-  const total = sumBy(LISTING_STATUS_FILTERS, (status) => counts[status] ?? Number.NaN);
+  const hasAllCounts = LISTING_STATUS_FILTERS.every((status) => counts[status] !== undefined);
+  const total = sumBy(LISTING_STATUS_FILTERS, (status) => counts[status] ?? 0);
   return [
-    { value: null, label: "All", count: Number.isNaN(total) ? undefined : total },
+    { value: null, label: "All", count: hasAllCounts ? total : undefined },
     ...LISTING_STATUS_FILTERS.map((value) => ({
       value,
       label: LISTING_STATUSES[value].label,

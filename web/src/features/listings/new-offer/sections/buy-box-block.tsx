@@ -5,7 +5,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingProvenanceLine } from "../../parts/facts.tsx";
-import { formatOptionalMoney, moneyText } from "../../parts/format.ts";
+import { isAmountSet, moneyText } from "../../parts/format.ts";
 import { Note } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
 import type { BuyBox } from "./use-buy-box.ts";
@@ -37,7 +37,7 @@ const BLOCK_OPTIONS = byLayout<{
       </>
     ),
     renderSource: ({ record }) =>
-      formatOptionalMoney(record?.price) ? (
+      isAmountSet(record?.price) ? (
         <ListingProvenanceLine provenance={record?.provenance} />
       ) : (
         <Note>{record?.provenance?.note || "No Buy Box price stored for this ASIN."}</Note>
@@ -59,7 +59,7 @@ export function BuyBoxBlock({ buyBox, hasAsin }: { buyBox: BuyBox; hasAsin: bool
         {BLOCK_OPTIONS.renderSource(buyBox)}
       </div>
       <ButtonRow>
-        <Button size="sm" disabled={!formatOptionalMoney(record?.price)} onClick={buyBox.applyPrice}>
+        <Button size="sm" disabled={!isAmountSet(record?.price)} onClick={buyBox.applyPrice}>
           Use Buy Box price
         </Button>
         {canDraft && hasAsin && (

@@ -8,26 +8,29 @@ import { Code } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 
 const SEARCH_OPTIONS = byLayout<{
-  titleUse: "as start" | "for blank";
+  /** Whether the title's first words are the initial keywords, or the whole title replaces missing keywords. */
+  titleUse: "initial keywords" | "missing keywords";
   buttonLabel: string;
   placeholder: string;
   suggestionsLabel?: string;
   noSuggestionsText: string;
 }>(
   {
-    titleUse: "as start",
+    titleUse: "initial keywords",
     buttonLabel: "Search",
     placeholder: "e.g. water bottle",
     suggestionsLabel: "Amazon suggests (choose one):",
     noSuggestionsText: "Amazon suggested no product type for these words.",
   },
   {
-    titleUse: "for blank",
+    titleUse: "missing keywords",
     buttonLabel: "Search on Amazon",
     placeholder: "Keywords, e.g. water bottle",
     noSuggestionsText: "Amazon suggested no product types.",
   },
 );
+
+const MAX_INITIAL_KEYWORDS = 4;
 
 interface SearchProps {
   /** The product's stored title. */
@@ -51,10 +54,11 @@ export function ProductTypeSearch({
   onSelect,
 }: SearchProps) {
   const id = useId();
-  const [text, setText] = useState(
-    SEARCH_OPTIONS.titleUse === "as start" && title ? title.split(/\s+/, 4).join(" ") : "",
-  );
-  const titleSearch = SEARCH_OPTIONS.titleUse === "for blank" && title ? { item_name: title } : null;
+  const [text, setText] = useState(() => {
+    const firstWords = title?.split(/\s+/, MAX_INITIAL_KEYWORDS).join(" ") ?? "";
+    return SEARCH_OPTIONS.titleUse === "initial keywords" ? firstWords : "";
+  });
+  const titleSearch = SEARCH_OPTIONS.titleUse === "missing keywords" && title ? { item_name: title } : null;
   const search = text.trim() ? { keywords: text.trim() } : titleSearch;
   const canSearch = search !== null && !isSearching && !disabledReason;
 

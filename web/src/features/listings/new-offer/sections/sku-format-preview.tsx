@@ -94,7 +94,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
           supplier: blankToNull(form.supplier),
         },
   );
-  const hasError = example ? !example.ok : Boolean(error);
+  const hasError = Boolean(error) || example?.ok === false;
   const errorText = error ? TEXTS.showsError && listingErrorMessage(error) : example?.error;
 
   return (

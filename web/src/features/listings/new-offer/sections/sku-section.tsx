@@ -67,20 +67,23 @@ const renderAvailability = byLayout<(check: SkuCheck) => ReactNode>(
         {syncedAt ? `(checked against SKUs read ${formatDateTime(syncedAt)})` : "(no SKU import yet)"}
       </>
     ),
-  ({ valid, taken, problems, listings_synced_at: syncedAt }) => (
-    <>
-      <StatusText tone={valid && !taken ? "pass" : "fail"}>
-        {!valid ? problems.join(" ") : taken ? "Already used by one of your listings." : "Available."}
-      </StatusText>{" "}
-      {syncedAt ? (
-        <TimeDependentText
-          getText={() => `Checked against your listings as imported ${timestampAge(syncedAt)}.`}
-        />
-      ) : (
-        "Import your listings for a complete check."
-      )}
-    </>
-  ),
+  ({ valid, taken, problems, listings_synced_at: syncedAt }) => {
+    const validSkuText = taken ? "Already used by one of your listings." : "Available.";
+    return (
+      <>
+        <StatusText tone={valid && !taken ? "pass" : "fail"}>
+          {valid ? validSkuText : problems.join(" ")}
+        </StatusText>{" "}
+        {syncedAt ? (
+          <TimeDependentText
+            getText={() => `Checked against your listings as imported ${timestampAge(syncedAt)}.`}
+          />
+        ) : (
+          "Import your listings for a complete check."
+        )}
+      </>
+    );
+  },
 );
 
 function SkuAvailability({ flow }: SectionProps) {

@@ -72,6 +72,12 @@ interface UnitFiguresProps extends BlockProps {
 
 const getSign = (value: unknown) => Math.sign(toNumberOrNull(value) ?? 0);
 
+function getProfitTone(profit: unknown) {
+  const sign = getSign(profit);
+  if (sign === 0) return undefined;
+  return sign > 0 ? "up" : "down";
+}
+
 export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresProps) {
   const { profit, quick_info: quickInfo } = analysis;
   const fees = getFeesFigure(analysis, quote);
@@ -81,7 +87,7 @@ export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresP
         <QuickFigure
           label="Net profit"
           value={formatCurrency(quickInfo.profit)}
-          tone={(["down", undefined, "up"] as const)[getSign(quickInfo.profit) + 1]}
+          tone={getProfitTone(quickInfo.profit)}
           reason={reason}
         />
         <QuickFigure

@@ -9,7 +9,7 @@ const QUOTE_KEY = "exact-fees";
 
 export type FeeQuoteState = "idle" | "pending" | "exact" | "failed";
 
-export const isFeeQuoteKey = (key: QueryKey) => key[3] === QUOTE_KEY;
+export const isFeeQuoteKey = (key: QueryKey) => key.includes(QUOTE_KEY);
 
 /** Whether these inputs need different fees from those in the analysis. */
 export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, query: RepriceQuery): boolean {
@@ -45,7 +45,8 @@ export function useExactFeeQuote(
   function getState(): FeeQuoteState {
     if (!isNeeded) return "idle";
     if (!isSettled || quote.isFetching) return "pending";
-    return quote.data ? "exact" : quote.isError ? "failed" : "pending";
+    if (quote.data) return "exact";
+    return quote.isError ? "failed" : "pending";
   }
   const state = getState();
   return { data: state === "exact" ? quote.data : savedAnalysis, state, retry: () => void quote.refetch() };

@@ -140,18 +140,23 @@ function addRiskFlag(
   }
   const knownRisk = FLAG_BY_RISK_CODE.get(code);
   const knownFact = knownRisk?.key === id ? knownRisk.fact : undefined;
-  raiseFlag(flags, id, status, knownFact ?? capitalizeFact(splitFirstSentence(message)[0]), message);
+  const [firstSentence] = splitFirstSentence(message);
+  raiseFlag(flags, id, status, knownFact ?? capitalizeFact(firstSentence), message);
 }
 
-/** If the IP flag isn't a concern yet, the patterns in the seller history replace its status and fact. */
+/**
+ * If the IP flag isn't a concern yet, the patterns in the seller history replace its status and fact. If both are a
+ * concern, the flag shows both facts.
+ */
 function addPatterns(flags: FlagsById, ipCheck: IpRiskCheckState): void {
   const patterns = sellerExitPatternsFact(ipCheck);
   const existingFlag = flags.get("ip");
   if (!existingFlag) raiseFlag(flags, "ip", patterns.status, patterns.fact);
   else if (!isConcern(existingFlag)) Object.assign(existingFlag, patterns);
   else if (isConcern(patterns)) {
-    const fact = `${existingFlag.fact} · ${patterns.fact}`;
-    raiseFlag(flags, "ip", patterns.status, fact).fact = fact;
+    const bothFacts = `${existingFlag.fact} · ${patterns.fact}`;
+    raiseFlag(flags, "ip", patterns.status, patterns.fact);
+    existingFlag.fact = bothFacts;
   }
 }
 

@@ -50,11 +50,12 @@ export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck 
     check.detail?.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);
   if (check.id !== "dangerous_goods" || !isDeclared) return check;
 
-  const parts = check.value
+  const declarations = check.value
     .split(",")
     .map((part) => part.trim())
     .filter((part) => part && part.toLowerCase() !== "declared unknown");
-  if (!parts[0]) {
+  const [firstDeclaration] = declarations;
+  if (!firstDeclaration) {
     return {
       ...check,
       status: "unknown",
@@ -63,11 +64,11 @@ export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck 
         "The supplier declared its dangerous-goods status as unknown in Amazon's catalog, so it isn't known whether this product is regulated.",
     };
   }
-  const regulated = parts.find((part) => /^((transport|storage|waste) )?regulated$/i.test(part));
+  const regulated = declarations.find((part) => /^((transport|storage|waste) )?regulated$/i.test(part));
   return {
     ...check,
     status: regulated || check.status === "bad" ? "bad" : "warn",
-    value: regulated ?? parts[0],
-    detail: `The supplier declared a dangerous-goods regulation in Amazon's catalog: ${parts.join(", ")}. FBA may require a hazmat review before it accepts the product.`,
+    value: regulated ?? firstDeclaration,
+    detail: `The supplier declared a dangerous-goods regulation in Amazon's catalog: ${declarations.join(", ")}. FBA may require a hazmat review before it accepts the product.`,
   };
 }

@@ -76,9 +76,11 @@ export const HistoryFigure = memo(function HistoryFigure({ history, days, isOutd
   }));
   const panes = PANES.flatMap((pane) => {
     const visibleSeries = series.filter(({ key, stats }) => stats && pane.keys.includes(key));
-    const [first] = visibleSeries;
-    return first?.stats ? { ...pane, visibleSeries, latest: first.format(first.stats.latest) } : [];
+    const [mainSeries] = visibleSeries;
+    if (!mainSeries?.stats) return [];
+    return { ...pane, visibleSeries, latest: mainSeries.format(mainSeries.stats.latest) };
   });
+  const hasOnlyPrices = panes.length === 1 && panes[0]?.title === "Price";
   const caption = historyCaption(seriesStats(history, "buy_box_price"), days);
 
   return (
@@ -106,7 +108,7 @@ export const HistoryFigure = memo(function HistoryFigure({ history, days, isOutd
               syncId="product-history"
               xAxis={index === panes.length - 1}
               yAxisWidth={HISTORY_Y_AXIS_WIDTH}
-              height={panes.length === 1 && title === "Price" ? SINGLE_PANE_HEIGHT : height}
+              height={hasOnlyPrices ? SINGLE_PANE_HEIGHT : height}
               ariaLabel={ariaLabel}
             />
           </div>

@@ -29,7 +29,8 @@ export function ProductHistoryTab({ asin }: { asin: string }) {
   function renderBody() {
     if (error && !isFetching) return <ErrorState dataName="the history" error={error} onRetry={reload} />;
     if (!data) return <HistorySkeleton />;
-    if (getTimeRange(data)) return <HistoryFigure history={data} days={days} isOutdated={isFetching} />;
+    const hasPoints = getTimeRange(data) !== null;
+    if (hasPoints) return <HistoryFigure history={data} days={days} isOutdated={isFetching} />;
     return (
       <EmptyState title="No history yet">
         The connected source has no price, rank or offer history for this ASIN in the last {days} days. Try a

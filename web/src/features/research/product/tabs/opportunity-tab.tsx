@@ -16,7 +16,7 @@ const CONFIDENCE_LEVELS: Partial<Record<string, { level: number; tone: Tone }>> 
   low: { level: 1, tone: "warn" },
 };
 
-export function ProductOpportunityTab({ score: opportunity }: { score: ProductOpportunity }) {
+export function ProductOpportunityTab({ opportunity }: { opportunity: ProductOpportunity }) {
   const { score, confidence, components, missing, disclaimer } = opportunity;
   const withheldReason = opportunityWithheldText(opportunity);
   return (

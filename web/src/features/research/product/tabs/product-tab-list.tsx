@@ -1,12 +1,6 @@
 import type { ReactNode } from "react";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import {
-  PRODUCT_TABS,
-  type ProductTabKey,
-  productPanelId,
-  productTabId,
-  resolveProductTab,
-} from "./product-tabs.ts";
+import { PRODUCT_TABS, type ProductTabKey, productPanelId, productTabId } from "./product-tabs.ts";
 import type { ProductTabsState } from "./use-product-tabs.ts";
 
 export const ProductTabList = ({
@@ -19,7 +13,7 @@ export const ProductTabList = ({
   <Tabs
     mode="tabs"
     value={tab}
-    onValueChange={(key) => openProductTab(resolveProductTab(key, "") ?? tab)}
+    onValueChange={(key) => openProductTab(key as ProductTabKey)}
     // Keep the tabs at least as tall as the window. Otherwise, opening a short tab would scroll the page and move the
     // tabs away from the pointer.
     className="min-h-[calc(100dvh-var(--app-header-h)-2rem)]"
