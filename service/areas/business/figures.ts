@@ -22,8 +22,10 @@ const MAX_MISSING_SHARE = 0.02;
  * Whether there is data for nearly the whole period. A year can be compared even if its first posting is a few days
  * late.
  */
-export const isComparable = ({ firstPostedDay }: Account, { from, to }: Span) =>
-  (firstPostedDay ?? 0) - from <= MAX_MISSING_SHARE * (to - from + 1);
+export function isComparable({ firstPostedDay }: Account, { from, to }: Span): boolean {
+  const missingDays = firstPostedDay === null ? 0 : firstPostedDay - from;
+  return missingDays <= MAX_MISSING_SHARE * (to - from + 1);
+}
 
 /** Returns the totals of a comparison period. They are empty if there isn't enough data. */
 export const getComparisonFigures = (account: Account, span: Span) =>

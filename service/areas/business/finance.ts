@@ -88,8 +88,8 @@ function getOrderStatus({ day, cancelled }: Order, today: Day): string {
 /** Returns the latest orders, newest first. */
 export function getLatestOrders(account: Account, syncedAt: string | null, limit: number): AmazonOrder[] {
   const orders: Order[] = syncedAt ? account.getPendingOrders(Date.parse(syncedAt)) : [];
-  for (let to = account.today; to >= FIRST_DAY && orders.length < limit; to -= 7) {
-    orders.push(...account.getOrders(to - 6, to));
+  for (let weekEnd = account.today; weekEnd >= FIRST_DAY && orders.length < limit; weekEnd -= 7) {
+    orders.push(...account.getOrders(weekEnd - 6, weekEnd));
   }
   return orders.slice(0, limit).map((order) => ({
     amazon_order_id: order.id,

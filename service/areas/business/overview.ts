@@ -76,16 +76,14 @@ function createStockMetrics({
     status: value === null ? "unknown" : "complete",
     available: value !== null,
   });
+  const inventoryValue = createMetric("inventory_value", valueAtCost);
+  if (valueAtCost === null) inventoryValue.note = "No buy costs recorded yet.";
+  else if (uncostedCount > 0) {
+    inventoryValue.status = "partial";
+    inventoryValue.note = `Leaves out ${formatCount(uncostedCount, "SKU")} without a buy cost.`;
+  }
   return [
-    {
-      ...createMetric("inventory_value", valueAtCost),
-      ...(valueAtCost === null
-        ? { note: "No buy costs recorded yet." }
-        : uncostedCount > 0 && {
-            status: "partial",
-            note: `Leaves out ${formatCount(uncostedCount, "SKU")} without a buy cost.`,
-          }),
-    },
+    inventoryValue,
     createMetric("active_listings", activeCount),
     createMetric("in_stock", inStock),
     createMetric("low_stock", lowStockRows.length),

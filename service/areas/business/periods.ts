@@ -80,8 +80,11 @@ export function resolveSpan(
 }
 
 /** Returns the same date a year earlier. February 29 becomes February 28. */
-const getDayLastYear = (day: Day) =>
-  Math.min(getMonthStart(day, -12) + day - getMonthStart(day), getMonthStart(day, -11) - 1);
+function getDayLastYear(day: Day): Day {
+  const daysSinceMonthStart = day - getMonthStart(day);
+  const lastDayOfMonth = getMonthStart(day, -11) - 1;
+  return Math.min(getMonthStart(day, -12) + daysSinceMonthStart, lastDayOfMonth);
+}
 
 type ComparisonKind = "previous" | "last_year";
 
@@ -106,9 +109,8 @@ export const getPostedSpan = (span: Span, lastPostedDay: Day): Span =>
 export function getPostedComparisonSpan(span: Span, compare: ComparisonKind, lastPostedDay: Day): Span {
   const fullSpan = getComparisonSpan(span, compare);
   const postedSpan = getPostedSpan(span, lastPostedDay);
-  return postedSpan === span
-    ? fullSpan
-    : { ...fullSpan, to: Math.min(fullSpan.to, fullSpan.from + postedSpan.to - span.from) };
+  if (postedSpan.to === span.to) return fullSpan;
+  return { ...fullSpan, to: Math.min(fullSpan.to, fullSpan.from + postedSpan.to - span.from) };
 }
 
 /** Formats a period for file names. */

@@ -12,12 +12,12 @@ export function getStockSummary(workspace: Workspace) {
   const lowStockRows = rows.filter(({ status }) => status === "low" || status === "out_of_stock");
   const bestSellersFirst = sortBy(lowStockRows, (row) => row.daily_rate, "desc");
   const { value, unknown_skus: uncostedCount = 0 } = kpis.value_at_cost;
-  const isValued = rows.some(({ value_at_cost }) => value_at_cost !== null);
+  const hasBuyCosts = rows.some(({ value_at_cost }) => value_at_cost !== null);
   return {
     rows,
     kpis,
     /** The stock's value at cost, without the `uncostedCount` SKUs. Null if there are no buy costs at all. */
-    valueAtCost: isValued ? value : null,
+    valueAtCost: hasBuyCosts ? value : null,
     uncostedCount,
     inStock,
     /** Leaves out SKUs that have neither stock nor sales. */

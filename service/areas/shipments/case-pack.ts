@@ -26,15 +26,15 @@ export function createCasePackBoxes(
   const newBoxes = casePackItems.flatMap(({ seller_sku, units_per_box, boxes }) =>
     Array.from({ length: boxes! }, () => ({ ...size, contents: { [seller_sku]: units_per_box! } })),
   );
-  const isKept = (box: BoxData) =>
+  const shouldKeep = (box: BoxData) =>
     !replace || getPackedEntries(box).some(([sku]) => uncased_skus.includes(sku));
   return {
-    boxes: [...plan.boxes.filter(isKept), ...newBoxes],
+    boxes: [...plan.boxes.filter(shouldKeep), ...newBoxes],
     preview: {
       added: newBoxes.length,
       cased_skus: casePackItems.map((item) => item.seller_sku),
-      removed_boxes: plan.boxes.flatMap((box, index) => (isKept(box) ? [] : index + 1)),
-      removed_units: plan.boxes.reduce((units, box) => units + (isKept(box) ? 0 : boxUnits(box)), 0),
+      removed_boxes: plan.boxes.flatMap((box, index) => (shouldKeep(box) ? [] : index + 1)),
+      removed_units: plan.boxes.reduce((units, box) => units + (shouldKeep(box) ? 0 : boxUnits(box)), 0),
       uncased_skus,
     },
   };

@@ -23,10 +23,11 @@ const COST_LOT_OPTIONS = { permission: "shipments.plan", audit: "shipment.cost_l
  */
 const BOX_UPDATE_OPTIONS = { permission: "shipments.plan", audit: false } as const;
 
-export function requireEditable(plan: Plan, part: "editable_items" | "editable_boxes" | "own"): void {
+/** `details` are the plan's name and costs. They can always be edited, unless the plan was made in Seller Central. */
+export function requireEditable(plan: Plan, part: "editable_items" | "editable_boxes" | "details"): void {
   const locks = getLocks(plan);
-  if (part === "own" ? plan.origin !== "draft" : !locks[part])
-    rejectRequest(409, { code: "locked", reason: locks.locked_reason });
+  const isEditable = part === "details" ? plan.origin === "draft" : locks[part];
+  if (!isEditable) rejectRequest(409, { code: "locked", reason: locks.locked_reason });
 }
 
 function requireRevision(plan: Plan, expected: number): void {
@@ -95,11 +96,11 @@ export const contentsRoutes = [
       if (item) item.quantity += quantity;
       else {
         // Use the cost that was entered with the offer until a purchase is on record.
-        const { cost = null, supplier } =
-          (sku.lots.length === 0 && findLatestOffer(workspace, sku.name)) || {};
+        const offer = sku.lots.length === 0 ? findLatestOffer(workspace, sku.name) : undefined;
+        const supplier = offer?.supplier;
         plan.items.push({
           ...createItem(sku, quantity, getShipmentDefaults(workspace)),
-          unit_cost: cost,
+          unit_cost: offer?.cost ?? null,
           ...(supplier && { supplier_id: createSupplierId(supplier), supplier_name: supplier }),
         });
       }
@@ -115,7 +116,7 @@ export const contentsRoutes = [
     const { clear_expiration, clear_supplier, supplier_id, ...fields } = changes;
     requireEditable(
       planContext.plan,
-      Object.keys(changes).every((field) => COST_FIELDS.includes(field)) ? "own" : "editable_items",
+      Object.keys(changes).every((field) => COST_FIELDS.includes(field)) ? "details" : "editable_items",
     );
     const supplier =
       supplier_id &&
@@ -197,7 +198,7 @@ function changeCostLots(
 ) {
   const planContext = requirePlanForUpdate(context);
   const { plan } = planContext;
-  requireEditable(plan, "own");
+  requireEditable(plan, "details");
   if (plan.stage === "cancelled")
     rejectRequest(409, { code: "locked", reason: getLocks(plan).locked_reason });
   const result = makeChanges(planContext);

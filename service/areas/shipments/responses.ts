@@ -12,7 +12,7 @@ import { getBuyBoxPrice } from "#service/areas/listings/catalog.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { getAccount } from "#service/shop/account.ts";
 import type { Product } from "#service/world/world.ts";
-import { roundTo } from "#shared/arithmetic.ts";
+import { roundTo, sum } from "#shared/arithmetic.ts";
 import { getCostLotState } from "./cost-lots.ts";
 import { type Box, getLocks, isCancellable, type Plan, type PlanContext } from "./plan.ts";
 import { validatePlan } from "./validation.ts";
@@ -67,15 +67,15 @@ function toEventResponse(
 }
 
 function toBoxResponses(plan: Plan): PlanBox[] {
-  const hasIdenticalNeighbor = groupAlikeBoxes(boxesFromServer(plan.boxes)).flatMap(({ keys }) =>
-    keys.map(() => keys.length > 1),
-  );
+  const groups = groupAlikeBoxes(boxesFromServer(plan.boxes));
+  /** How many identical boxes are next to each other, for each box. */
+  const groupSizes = groups.flatMap(({ keys }) => keys.map(() => keys.length));
   return plan.boxes.map((box, index) => ({
     ...box,
     ...createBarcodeContent(plan, box),
     id: `${plan.id}-box-${index + 1}`,
     number: index + 1,
-    mapping: box.amazon_box_id && hasIdenticalNeighbor[index] ? "interchangeable" : null,
+    mapping: box.amazon_box_id && groupSizes[index]! > 1 ? "interchangeable" : null,
   }));
 }
 
@@ -139,11 +139,11 @@ export function toPlanSummary({
   updated_at,
 }: Plan): ShipmentSummary {
   const getDistinct = (field: "status" | "confirmation_id" | "destination_fc") => [
-    ...new Set(shipments.flatMap((shipment) => shipment[field] ?? [])),
+    ...new Set(shipments.map((shipment) => shipment[field]).filter((value) => value !== null)),
   ];
   const sumUnits = (field: "shipped_units" | "received_units") => {
-    const knownUnits = shipments.flatMap((shipment) => shipment[field] ?? []);
-    return knownUnits.length > 0 ? knownUnits.reduce((total, units) => total + units) : null;
+    const knownUnits = shipments.map((shipment) => shipment[field]).filter((units) => units !== null);
+    return knownUnits.length > 0 ? sum(knownUnits) : null;
   };
   return {
     id,

@@ -79,7 +79,7 @@ function createRestockPlan(workspace: Workspace, consignment: Consignment, today
   plan.shipping_mode = plan.boxes.length >= MIN_FREIGHT_BOXES ? "LTL" : "SPD";
   plan.ready_to_ship = formatDay(sent);
   recordEvent(context, "Draft created");
-  advanceSeededPlan(context, "transport", 1);
+  advanceSeededPlan(context, "transport", { shipmentCount: 1 });
 
   const shipment = plan.shipments[0]!;
   bookCarrier(context, shipment, createTransportOptions(context, shipment)[0]!);

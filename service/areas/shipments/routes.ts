@@ -126,7 +126,7 @@ export const shipmentRoutes = [
     );
     if (changes.ship_from) requireEditable(planContext.plan, "editable_items");
     else if (changes.box_content_source) requireEditable(planContext.plan, "editable_boxes");
-    else requireEditable(planContext.plan, "own");
+    else requireEditable(planContext.plan, "details");
     Object.assign(planContext.plan, changes);
     if (changes.name) recordEvent(planContext, `Renamed to “${changes.name}”`);
     if (changes.ship_from) recordEvent(planContext, "Ship-from address changed");

@@ -24,14 +24,18 @@ function findBarcodeType(text: string, product: Product | null): string | undefi
 
 /** Returns which field of a product or its SKU matches the text. */
 function findMatch(text: string, product: Product | null, sku?: Sku): Match | undefined {
-  const codes = Object.entries({ SKU: sku?.name, ASIN: sku?.asin ?? product?.asin, FNSKU: sku?.fnsku });
-  const exactCode = codes.find(([, code]) => code?.toLowerCase() === text);
-  if (exactCode) return { field: exactCode[0], isExact: true };
+  const codes = [
+    { field: "SKU", code: sku?.name },
+    { field: "ASIN", code: sku?.asin ?? product?.asin },
+    { field: "FNSKU", code: sku?.fnsku },
+  ];
+  const exactCode = codes.find(({ code }) => code?.toLowerCase() === text);
+  if (exactCode) return { field: exactCode.field, isExact: true };
   const barcodeType = findBarcodeType(text, product);
   if (barcodeType) return { field: barcodeType, isExact: true };
 
-  const partialCode = sku && codes.find(([, code]) => code?.toLowerCase().includes(text));
-  if (partialCode) return { field: partialCode[0], isExact: false };
+  const partialCode = sku && codes.find(({ code }) => code?.toLowerCase().includes(text));
+  if (partialCode) return { field: partialCode.field, isExact: false };
   const title = (sku?.title ?? product?.title ?? "").toLowerCase();
   if (text.split(/\s+/).every((word) => title.includes(word))) return { field: "title", isExact: false };
 }

@@ -42,7 +42,11 @@ export const getUnitsPerCarton = ({ product }: Sku) =>
   Math.max(1, Math.floor(MAX_POUNDS / (product?.weight ?? 1)));
 
 /** Advances a seeded plan to `stage`, and adds Amazon's options for that stage. */
-export function advanceSeededPlan(context: PlanContext, stage: string, shipmentCount: number): void {
+export function advanceSeededPlan(
+  context: PlanContext,
+  stage: string,
+  { shipmentCount }: { shipmentCount: number },
+): void {
   const { plan, now } = context;
   const rng = createRandom(`${plan.id} sent`);
   const completeOperation = (operation: string, message: string) => {
@@ -105,7 +109,7 @@ export function createSeedPlans(workspace: Workspace): Plan[] {
         .flatMap((line) => Array.from({ length: line.cases }, () => createCarton([line]))),
     );
     recordEvent(context, "Draft created");
-    if (seed.stage !== "draft") advanceSeededPlan(context, seed.stage, 2);
+    if (seed.stage !== "draft") advanceSeededPlan(context, seed.stage, { shipmentCount: 2 });
     return plan;
   });
 }

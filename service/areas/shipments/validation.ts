@@ -19,6 +19,9 @@ import { getLocks, getPoundsPerUnit, type Item, isCancellable, type Plan, type P
 export const MAX_PARCELS = 200;
 /** If more products than this aren't packed as planned, a single message names them. */
 const MAX_NAMED_PRODUCTS = 3;
+const MAX_NAMED_BOXES = 8;
+/** Products can weigh up to this many times the weight entered for their box before there is a warning. */
+const WEIGHT_TOLERANCE = 1.1;
 
 /** Returns a list such as "1, 2, 3 and 9 more". */
 const formatShortList = (values: readonly (string | number | null | undefined)[], limit: number) =>
@@ -37,7 +40,7 @@ export function validatePlan(context: PlanContext): PlanValidation {
     ([message, equalIssues]) =>
       `${equalIssues.length === 1 ? "Box" : "Boxes"} ${formatShortList(
         equalIssues.map(({ box }) => box),
-        8,
+        MAX_NAMED_BOXES,
       )}: ${message}.`,
   );
   return {
@@ -75,7 +78,7 @@ function findLightBoxes({ workspace, plan }: PlanContext, boxes: readonly Shipme
   const boxNumbers = boxes.flatMap((box, index) => {
     const productPounds = sumBy(getPackedEntries(box), ([sku, units]) => units * getWeight(sku));
     const enteredPounds = (toNumberOrNull(box.weight) ?? 0) * getPoundsPerUnit(box.weight_unit);
-    return enteredPounds > 0 && productPounds > enteredPounds * 1.1 ? index + 1 : [];
+    return enteredPounds > 0 && productPounds > enteredPounds * WEIGHT_TOLERANCE ? index + 1 : [];
   });
   if (boxNumbers.length === 0) return [];
   const message = `${capitalize(formatBoxNumbers(boxNumbers))}: the products alone weigh more than the weight entered. Check it.`;

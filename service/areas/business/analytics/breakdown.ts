@@ -57,6 +57,7 @@ export function createBreakdownRow(
   return {
     ...rowId,
     ...toProfitProduct(shownSku),
+    // An ASIN can have several SKUs, so don't name just one of them.
     ...(skus.length > 1 && { sku: null }),
     brand: shownSku?.product?.brand ?? null,
     category: shownSku?.product?.category.name ?? null,

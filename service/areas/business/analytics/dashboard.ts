@@ -75,6 +75,7 @@ export function getDashboard(query: ProfitQuery): ProfitDashboard {
   const comparison =
     compare === "none" ? null : getPostedComparisonSpan(span, compare, account.lastPostedDay);
   const currentFigures = getTotalFigures(account, span);
+  const hasPostings = currentFigures.lines > 0;
   const previousFigures = comparison && getComparisonFigures(account, comparison);
   const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
   const buckets = getFiguresByStep(account, span, step);
@@ -83,7 +84,7 @@ export function getDashboard(query: ProfitQuery): ProfitDashboard {
     currentFigures,
     previousFigures,
     postedBuckets: buckets.map(({ from, figures }) => (from > account.lastPostedDay ? null : figures)),
-    ledger: (currentFigures.lines > 0 && sharedFields.provenance.ledger) || "transactions",
+    ledger: hasPostings ? account.getSource(span.from, span.to) : "transactions",
   };
 
   const notes = [
@@ -101,7 +102,7 @@ export function getDashboard(query: ProfitQuery): ProfitDashboard {
     ...sharedFields,
     comparison: comparison && toLabelledComparison(comparison, account.firstPostedDay),
     compare,
-    has_data: currentFigures.lines > 0,
+    has_data: hasPostings,
     kpis: Object.entries<Measure>(MEASURES).map(([key, measure]) => createKpi(key, measure, kpiFigures)),
     totals: toProfitFigures(currentFigures),
     previous_totals: previousFigures?.lines

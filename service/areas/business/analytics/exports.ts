@@ -118,7 +118,9 @@ const TABLE_BUILDERS = {
   periods: (query) =>
     createTable(
       getSales(query).periods.map(({ label, start, end, ...outcome }) => ({
-        ...{ label, start, end },
+        label,
+        start,
+        end,
         ...(hasPostedActivity(outcome) && outcome),
       })),
       { ...createFieldColumns("label", "start", "end", "revenue"), ...OUTCOME_COLUMNS },

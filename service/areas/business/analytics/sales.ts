@@ -1,5 +1,7 @@
 import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
 import { sortBy } from "#service/kernel/lists.ts";
+import type { Account } from "#service/shop/account.ts";
+import type { Day } from "#service/shop/days.ts";
 import { centsToAmount } from "#service/shop/money.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import type { Figures } from "#service/shop/sums.ts";
@@ -92,6 +94,15 @@ function getMovers(query: ProfitQuery, comparison: Span, limit: number) {
   };
 }
 
+/** Whether the product had buy costs by that day, but earlier sales have used them up. */
+function hasUsedUpCosts(account: Account, sku: Sku, lastDay: Day): boolean {
+  const isBought = ({ day }: { day: Day }) => day <= lastDay;
+  return sku.lots.some(isBought) && !account.getStock(sku).remainingLots.some(isBought);
+}
+
+/** Returns the profit. If it's unknown, returns the profit before buy costs. */
+const getKnownProfit = ({ figures }: { figures: Figures }) => figures.profit ?? figures.posted;
+
 export function getSales(query: ProfitQuery, limit = query.limit ?? 10): ProfitSales {
   const { account, span, compare, metric } = query;
   const comparison = getPostedComparisonSpan(
@@ -100,7 +111,7 @@ export function getSales(query: ProfitQuery, limit = query.limit ?? 10): ProfitS
     account.lastPostedDay,
   );
   const products = getFiguresBySku(account, span);
-  const losingProducts = products.filter(({ figures }) => (figures.profit ?? figures.posted) < 0);
+  const losingProducts = products.filter((product) => getKnownProfit(product) < 0);
   const uncostedProducts = products.filter(({ figures }) => figures.unitsWithoutCost > 0);
   return {
     ...getSharedFields(query),
@@ -116,21 +127,17 @@ export function getSales(query: ProfitQuery, limit = query.limit ?? 10): ProfitS
       };
     }),
     ...getMovers(query, comparison, limit),
-    losing: sortBy(losingProducts, ({ figures }) => figures.profit ?? figures.posted).map(
-      ({ sku, figures }) => ({
-        row: createBreakdownRow("sku", sku.name, [sku], figures),
-        certain: figures.posted < 0,
-      }),
-    ),
+    losing: sortBy(losingProducts, getKnownProfit).map(({ sku, figures }) => ({
+      row: createBreakdownRow("sku", sku.name, [sku], figures),
+      certain: figures.posted < 0,
+    })),
     missing_costs: sortBy(uncostedProducts, ({ figures }) => figures.unitsWithoutCost, "desc").map(
       ({ sku, figures }) => ({
         ...toProfitProduct(sku),
         sku: sku.name,
         units_missing_cost: figures.unitsWithoutCost,
         units_sold: figures.units,
-        has_any_lot:
-          sku.lots.some(({ day }) => day <= span.to) &&
-          !account.getStock(sku).remainingLots.some(({ day }) => day <= span.to),
+        has_any_lot: hasUsedUpCosts(account, sku, span.to),
         revenue: centsToAmount(figures.revenue),
       }),
     ),

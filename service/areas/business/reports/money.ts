@@ -101,15 +101,17 @@ function getReportBasis(workspace: Workspace, span: Span) {
   const account = getAccount(workspace);
   const total = getTotalFigures(account, span);
   const postedSpan = getPostedSpan(span, account.lastPostedDay);
-  const truncationNote = postedSpan === span ? "" : ", up to the last day Amazon has posted";
+  const isTruncated = postedSpan.to < span.to;
+  const truncationNote = isTruncated ? ", up to the last day Amazon has posted" : "";
   const range = `${formatSpan(postedSpan)}${truncationNote}`;
   const ledger = account.getSource(span.from, span.to);
+  const isCustomPeriod = span.label === formatSpan(span);
   return {
     account,
     total,
     postedSpan,
     knownCostsColumns: total.unitsWithoutCost > 0 ? [KNOWN_COSTS_COLUMN] : [],
-    subtitle: span.label === formatSpan(span) ? range : `${span.label}: ${range}`,
+    subtitle: isCustomPeriod ? range : `${span.label}: ${range}`,
     sectionOptions: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
       currency: workspace.marketplace.currency,
@@ -206,7 +208,8 @@ export function createProductReport(workspace: Workspace, span: Span): ReportBod
     sections: [
       createTableSection(
         "Profit per SKU",
-        sortBy(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
+        // The account-level amounts, which have no SKU, come last.
+        sortBy(rows, ({ sku, figures }) => (sku ? figures.partialProfit : null), "desc"),
         [
           ...PRODUCT_COLUMNS,
           NET_PROFIT_COLUMN,

@@ -90,11 +90,11 @@ const REPORT_PLANNERS: Record<ReportType, ReportPlanner> = {
 
 interface ReportRequest {
   type: ReportType;
-  sent: unknown;
+  options: unknown;
 }
 
-const planReport = (member: Member, { type, sent }: ReportRequest) =>
-  REPORT_PLANNERS[type](member, parseOrReject(optionsSchema, sent, "body"));
+const planReport = (member: Member, { type, options }: ReportRequest) =>
+  REPORT_PLANNERS[type](member, parseOrReject(optionsSchema, options, "body"));
 
 function createReport(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
   return {
@@ -115,7 +115,7 @@ function parseRequest({
   parseBody,
 }: Context & { params: { type: string } }): ReportRequest {
   if (!isReportType(type)) rejectRequest(404, "There is no such report.");
-  return { type, sent: parseBody(z.unknown()) ?? {} };
+  return { type, options: parseBody(z.unknown()) ?? {} };
 }
 
 const startReport = defineJob("business.report", 2 * SECOND, (member, request: ReportRequest) => {

@@ -4,7 +4,12 @@ import type { Span } from "../periods.ts";
 type CellType = "usd" | "pct" | "count" | "number" | "days" | "date" | "datetime" | "bool" | "text";
 
 /** `blank` is the text for empty cells. */
-export type Column<Row> = [heading: string, type: CellType, cell: (row: Row) => ReportCell, blank?: string];
+export type Column<Row> = [
+  heading: string,
+  type: CellType,
+  getCell: (row: Row) => ReportCell,
+  blank?: string,
+];
 export type MetricRow = [label: string, type: CellType, ...values: ReportCell[]];
 
 /** The parts that each report defines itself. */
@@ -22,8 +27,8 @@ export const createMetricsSection = (
   kind: "metrics",
   columns: ["Figure", ...columns],
   column_types: ["text", ...columns.map(() => "value")],
-  row_types: rows.map(([, type]) => type),
-  rows: rows.map(([label, , ...values]) => [label, ...values]),
+  row_types: rows.map(([_label, type]) => type),
+  rows: rows.map(([label, _type, ...values]) => [label, ...values]),
   ...extraFields,
 });
 
@@ -35,13 +40,14 @@ export function createTableSection<Row>(
   { maxRows = allRows.length, ...extraFields }: Partial<ReportSection> & { maxRows?: number } = {},
 ): ReportSection {
   const rows = allRows.slice(0, maxRows);
+  const defaultBlank = extraFields.blank ?? "Unknown";
   return {
     title,
     kind: "table",
     columns: columns.map(([heading]) => heading),
-    column_types: columns.map(([, type]) => type),
-    blanks: columns.map(([, , , blank = extraFields.blank ?? "Unknown"]) => blank),
-    rows: rows.map((row) => columns.map(([, , getCell]) => getCell(row))),
+    column_types: columns.map(([_heading, type]) => type),
+    blanks: columns.map(([_heading, _type, _getCell, blank = defaultBlank]) => blank),
+    rows: rows.map((row) => columns.map(([_heading, _type, getCell]) => getCell(row))),
     truncated: rows.length < allRows.length,
     total: allRows.length,
     returned: rows.length,

@@ -79,7 +79,8 @@ export function updateShipmentStatus(
 ): void {
   const { plan, now } = context;
   shipment.observed_at = toIsoString(now);
-  if (!consignment || now < (shipment.leaves_at ?? Infinity)) return;
+  const hasLeft = shipment.leaves_at !== null && shipment.leaves_at <= now;
+  if (!consignment || !hasLeft) return;
 
   const status = getShipmentStatus(consignment, now);
   if (status !== shipment.status)

@@ -76,19 +76,19 @@ export function offerPlacement(context: PlanContext): void {
   const { plan, now } = context;
   const rng = createPlanRandom(context, "placement");
   const units = countPlannedUnits(plan.items);
+  // The last placement splits the boxes into four shipments.
+  const placements = plan.boxes.length >= 4 ? PLACEMENTS : PLACEMENTS.slice(0, -1);
   plan.stage = "placement";
-  plan.placement_options = PLACEMENTS.slice(0, plan.boxes.length >= 4 ? 3 : 2).map(
-    ({ shipments, name, feePerUnit, days }) => ({
-      placementOptionId: `pl${rng.uuid()}`,
-      shipmentIds: Array.from({ length: Math.min(shipments, plan.boxes.length) }, () => `sh${rng.uuid()}`),
-      fees:
-        feePerUnit > 0
-          ? [createFee(context, `Inbound placement service fee: ${name}`, feePerUnit * units)]
-          : [],
-      discounts: shipments === 2 ? [createFee(context, "Regional discount", 0.02 * units)] : [],
-      expiration: toIsoString(now + days * DAY),
-    }),
-  );
+  plan.placement_options = placements.map(({ shipments, name, feePerUnit, days }) => ({
+    placementOptionId: `pl${rng.uuid()}`,
+    shipmentIds: Array.from({ length: Math.min(shipments, plan.boxes.length) }, () => `sh${rng.uuid()}`),
+    fees:
+      feePerUnit > 0
+        ? [createFee(context, `Inbound placement service fee: ${name}`, feePerUnit * units)]
+        : [],
+    discounts: shipments === 2 ? [createFee(context, "Regional discount", 0.02 * units)] : [],
+    expiration: toIsoString(now + days * DAY),
+  }));
 }
 
 /** Creates the shipments, and divides the boxes among them. */
@@ -202,8 +202,8 @@ export function createDeliveryWindows(context: PlanContext): DeliveryWindowOptio
   }));
 }
 
-export const hasReadyDatePassed = ({ workspace, plan, now }: PlanContext) =>
-  plan.ready_to_ship !== null && plan.ready_to_ship < formatDay(getCalendar(workspace).getDayAt(now));
+export const hasReadyDatePassed = ({ workspace, plan, now }: PlanContext, readyDate = plan.ready_to_ship) =>
+  readyDate !== null && readyDate < formatDay(getCalendar(workspace).getDayAt(now));
 
 /** Replaces expired options. If the ready date has passed, the user has to choose a new one to get carriers again. */
 export function renewTransportOptions(context: PlanContext): void {

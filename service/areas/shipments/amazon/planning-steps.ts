@@ -12,7 +12,7 @@ import { getAccount } from "#service/shop/account.ts";
 import { toWholeCents } from "#service/shop/money.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { formatCount } from "#shared/format.ts";
-import type { PlanContext } from "../plan.ts";
+import type { Item, PlanContext } from "../plan.ts";
 import { validatePlan } from "../validation.ts";
 import {
   createPlanRandom,
@@ -57,6 +57,7 @@ const requireAvailable = <Option extends PricedOption>(
   option: Option | undefined,
 ): Option => (option && !isPast(option.expiration, now) ? option : rejectExpired("this option"));
 
+/** Most products only need a label. */
 const SAMPLE_PREPS: (ItemPrep | null)[] = [
   null,
   { prepCategory: "UNKNOWN", prepTypes: [] },
@@ -99,16 +100,15 @@ export const PLANNING_STEPS = {
       if (plan.items.length === 0) rejectRequest(422, "Add a product first.");
       return () => {
         for (const item of plan.items) item.prep = getAmazonPrep(workspace, item.seller_sku);
-        const getSkusByPrep = (category?: string) =>
-          plan.items.filter(({ prep }) => prep?.prepCategory === category).map((item) => item.seller_sku);
-        const missing = getSkusByPrep(undefined);
+        const getSkus = (items: readonly Item[]) => items.map((item) => item.seller_sku);
+        const missing = getSkus(plan.items.filter(({ prep }) => !prep));
         plan.prep_coverage = {
           marketplace_id: plan.marketplace_id,
           observed_at: toIsoString(now),
           requested: plan.items.length,
           returned: plan.items.length - missing.length,
           missing,
-          unknown_category: getSkusByPrep("UNKNOWN"),
+          unknown_category: getSkus(plan.items.filter(({ prep }) => prep?.prepCategory === "UNKNOWN")),
           stale: false,
         };
         return `Prep requirements read for ${formatCount(plan.prep_coverage.returned, "product")}`;

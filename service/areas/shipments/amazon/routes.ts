@@ -44,10 +44,10 @@ const handleStep = (name: string) => (context: PlanRouteContext) => {
 };
 
 const handleDocument =
-  (flag: "labels_available" | "bol_available", createPdf: typeof createLabelsPdf) =>
+  (availabilityField: "labels_available" | "bol_available", createPdf: typeof createLabelsPdf) =>
   (context: PlanRouteContext & { params: { shipment: string } }) => {
     const { plan } = requirePlan(context);
-    const shipment = plan.shipments.find((it) => it.id === context.params.shipment && it[flag]);
+    const shipment = plan.shipments.find((it) => it.id === context.params.shipment && it[availabilityField]);
     return createPdf(plan, requireFound(shipment, "Get this document from Amazon first."));
   };
 

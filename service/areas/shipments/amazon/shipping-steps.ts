@@ -81,8 +81,7 @@ export const SHIPPING_STEPS = {
     freightFields,
     (context, { mode, ready_to_ship, contact, ...freight }) => {
       const { plan } = context;
-      if (hasReadyDatePassed({ ...context, plan: { ...plan, ready_to_ship } }))
-        rejectRequest(422, "The ready date is in the past.");
+      if (hasReadyDatePassed(context, ready_to_ship)) rejectRequest(422, "The ready date is in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         rejectRequest(422, "Freight needs a contact's name and phone, and at least one pallet.");
       if (
@@ -146,17 +145,14 @@ export const SHIPPING_STEPS = {
         const option = requireTransportOption(context, shipment, selection?.transportation_option_id);
         return { shipment, option };
       });
+      const readyTime = plan.ready_to_ship ? Date.parse(plan.ready_to_ship) : 0;
       return () => {
         Object.assign(plan, { stage: "confirmed", transport_options: [] });
         for (const { shipment, option } of bookings) {
           bookCarrier(context, shipment, option);
           addConsignment(context, shipment);
           if (shipment.voidable_until)
-            startShipping(
-              context,
-              shipment,
-              Math.max(Date.parse(shipment.voidable_until), Date.parse(plan.ready_to_ship ?? "") || 0),
-            );
+            startShipping(context, shipment, Math.max(Date.parse(shipment.voidable_until), readyTime));
         }
         if (getBoxMapping(context.workspace) === "unmatched") plan.boxes.at(-1)!.amazon_box_id = null;
         return "Transportation confirmed";
@@ -207,8 +203,8 @@ export const SHIPPING_STEPS = {
       const boxes = getShipmentBoxes(context.plan, shipment);
       if (isPartnered(shipment.shipping_solution))
         rejectRequest(422, "Partnered carriers report their tracking automatically.");
-      if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
-        rejectRequest(422, "Enter a tracking number.");
+      const hasTrackingNumber = isFreight(shipment) ? Boolean(freight_bill_number) : spd.length > 0;
+      if (!hasTrackingNumber) rejectRequest(422, "Enter a tracking number.");
       const enteredNumbers = [freight_bill_number, ...spd.map(({ tracking_id }) => tracking_id)];
       const amazonBox = context.plan.boxes.find(({ amazon_box_id: id }) => id && enteredNumbers.includes(id));
       if (amazonBox)

@@ -3,6 +3,11 @@ import { getExtent } from "#ui/chart/chart-series.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
+/** About how many labels an axis has. */
+const TICK_COUNT = 6;
+/** In the unit of the axis, such as dollars. */
+const MIN_RANGE = 5;
+
 /** How far an axis can extend below zero, as a fraction of its maximum. At 0.5, a third of the chart is below zero. */
 const MAX_NEGATIVE_RATIO = 0.5;
 
@@ -23,14 +28,14 @@ export function createAlignedScales(series: readonly (readonly (number | null)[]
     const sortedValues = values.filter((value) => value !== null).toSorted((a, b) => a - b);
     const [low, high] = getExtent([0, ...sortedValues]);
     // Even an axis that only has losses needs a positive maximum.
-    const minTop = Math.max(getMinTop(sortedValues, i === 0), 5);
-    return { low, top: niceTicks(0, Math.max(high, minTop), 6).at(-1)! };
+    const minTop = Math.max(getMinTop(sortedValues, i === 0), MIN_RANGE);
+    return { low, top: niceTicks(0, Math.max(high, minTop), TICK_COUNT).at(-1)! };
   });
   const [firstRatio = 0, ...otherRatios] = extents.map(({ low, top }) => -low / top);
   const negativeRatio = Math.max(firstRatio, Math.min(MAX_NEGATIVE_RATIO, Math.max(0, ...otherRatios)));
   return extents.map(({ top }) => {
     const domain = [-negativeRatio * top, top] as const;
-    const ticks = niceTicks(...domain, 6).filter((tick) => tick >= domain[0] && tick <= top);
+    const ticks = niceTicks(...domain, TICK_COUNT).filter((tick) => tick >= domain[0] && tick <= top);
     return { domain: [...domain], ticks };
   });
 }
@@ -47,7 +52,7 @@ interface MoneyAxisProps {
  */
 export function MoneyAxis({ values, currency, width }: MoneyAxisProps) {
   const [low, high] = getExtent([0, ...values.filter((value) => value !== null)]);
-  const ticks = niceTicks(low, Math.max(high, low + 5), 6).filter((tick) => tick >= low);
+  const ticks = niceTicks(low, Math.max(high, low + MIN_RANGE), TICK_COUNT).filter((tick) => tick >= low);
   return (
     <ChartYAxis
       width={width}

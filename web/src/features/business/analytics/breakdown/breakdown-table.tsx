@@ -72,23 +72,25 @@ const LAYOUT_OPTIONS = byLayout<TableLayoutOptions>(
 const getKey = (row: ProfitBreakdownRow) => row.key;
 
 export function BreakdownTable({ breakdown, data }: { breakdown: Breakdown; data: ProfitBreakdown }) {
-  const { rows, shownDimension: dimension, sort, selectedKeys, searchText, serverSearch } = breakdown;
+  const { rows, shownDimension, sort, selectedKeys, searchText, serverSearch } = breakdown;
   const { currency } = data.provenance;
   const sortProps = { sort, onSort: breakdown.sortBy };
-  const canSelectMore = selectedKeys.length < MAX_COMPARE_ROWS && dimension === breakdown.dimension;
+  // While the rows for another dimension load, these rows can't be added to the selection.
+  const isDimensionLoaded = shownDimension === breakdown.dimension;
+  const canSelectMore = isDimensionLoaded && selectedKeys.length < MAX_COMPARE_ROWS;
   return (
     <Table
       stickyHeader
       resizableColumns={false}
       density={LAYOUT_OPTIONS.density}
-      aria-label={`Profit by ${dimension.label}`}
+      aria-label={`Profit by ${shownDimension.label}`}
     >
       <TableHeader>
         <TableRow>
           <TableHead>
             <span className="sr-only">Pick to compare</span>
           </TableHead>
-          <SortHeader label={dimension.label} column="label" {...sortProps} />
+          <SortHeader label={shownDimension.label} column="label" {...sortProps} />
           {BREAKDOWN_FIGURES.map(({ key, label, priority }) => (
             <SortHeader key={key} label={label} column={key} priority={priority} {...sortProps} />
           ))}
@@ -98,7 +100,7 @@ export function BreakdownTable({ breakdown, data }: { breakdown: Breakdown; data
         <TableBody>
           <TableRow>
             <TableCell colSpan={BREAKDOWN_FIGURES.length + 2} className="py-10 text-center text-ink-2">
-              No {dimension.noun} match “{searchText}”.
+              No {shownDimension.noun} match “{searchText}”.
             </TableCell>
           </TableRow>
         </TableBody>
@@ -126,7 +128,7 @@ export function BreakdownTable({ breakdown, data }: { breakdown: Breakdown; data
                   )}
                 </TableCell>
                 <TableCell className="max-w-0 py-1.5">
-                  <BreakdownRowLabel row={row} dimension={dimension} />
+                  <BreakdownRowLabel row={row} dimension={shownDimension} />
                 </TableCell>
                 <FigureCells figures={row} currency={currency} />
               </TableRow>
@@ -138,7 +140,7 @@ export function BreakdownTable({ breakdown, data }: { breakdown: Breakdown; data
         <TableFooter>
           <TableRow>
             <TableCell />
-            <TableCell>{LAYOUT_OPTIONS.getTotalLabel(dimension.noun)}</TableCell>
+            <TableCell>{LAYOUT_OPTIONS.getTotalLabel(shownDimension.noun)}</TableCell>
             <FigureCells figures={data.totals} currency={currency} />
           </TableRow>
         </TableFooter>

@@ -7,7 +7,7 @@ export const COMPARE_FIGURES: readonly BreakdownFigure[] = [
   { key: "units", label: "Units sold", kind: "count" },
   { key: "orders", label: "Orders", kind: "count" },
   { key: "net_profit", label: "Net profit", kind: "money" },
-  ...BREAKDOWN_FIGURES.slice(3),
+  ...BREAKDOWN_FIGURES.filter(({ key }) => !["revenue", "units", "net_profit"].includes(key)),
   { key: "fees", label: "Amazon fees", kind: "money" },
 ];
 

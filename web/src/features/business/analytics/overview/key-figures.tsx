@@ -35,7 +35,9 @@ export function ProfitKeyFigures({ dashboard }: { dashboard?: ProfitDashboard })
   }
   const { kpis, provenance, totals } = dashboard;
   const tileProps = { currency: provenance.currency, missingCostUnits: Number(totals.missing_cost_units) };
-  const mainKpis = KEY_FIGURE_KEYS.flatMap((key) => kpis.find((kpi) => kpi.key === key) ?? []);
+  const mainKpis = KEY_FIGURE_KEYS.map((key) => kpis.find((kpi) => kpi.key === key)).filter(
+    (kpi) => kpi !== undefined,
+  );
   const otherKpis = kpis.filter(
     ({ key }) => !KEY_FIGURE_KEYS.includes(key) && !STATEMENT_KPI_KEYS.includes(key),
   );

@@ -19,14 +19,14 @@ interface ChangeProps {
 
 interface ChangeChipProps extends ComponentProps<"span"> {
   kpi: ProfitKpi;
-  /** Its sign decides the direction of the arrow. Without it, there is no arrow. */
-  direction?: unknown;
+  /** The arrow points up if this is positive, and down if it's negative. Without it, there is no arrow. */
+  arrowValue?: unknown;
 }
 
 /** The arrow shows the direction of the change, and the color shows whether it's good. */
-function ChangeChip({ kpi, direction, children, ...attributes }: ChangeChipProps) {
+function ChangeChip({ kpi, arrowValue, children, ...attributes }: ChangeChipProps) {
   const tone = kpiChangeTone(kpi);
-  const change = toNumberOrNull(direction);
+  const change = toNumberOrNull(arrowValue);
   const hasArrow = Boolean(change) && !isRoundedToZero(kpi);
   const Arrow = Number(change) > 0 ? ArrowUp : ArrowDown;
   return (
@@ -49,7 +49,7 @@ function SleekChange({ kpi, currency, compact }: ChangeProps) {
   const id = `kpi-${kpi.key}-delta`;
   if (compact) {
     return (
-      <ChangeChip kpi={kpi} direction={kpi.delta_abs} data-testid={id}>
+      <ChangeChip kpi={kpi} arrowValue={kpi.delta_abs} data-testid={id}>
         {[absolute, percent && `(${percent})`].filter(Boolean).join(" ")}
       </ChangeChip>
     );
@@ -57,7 +57,7 @@ function SleekChange({ kpi, currency, compact }: ChangeProps) {
   return (
     <div className="flex flex-wrap gap-x-2.5">
       {percent && (
-        <ChangeChip kpi={kpi} direction={kpi.delta_abs} data-testid={`${id}-pct`}>
+        <ChangeChip kpi={kpi} arrowValue={kpi.delta_abs} data-testid={`${id}-pct`}>
           {percent}
         </ChangeChip>
       )}
@@ -79,7 +79,7 @@ function AuraChange({ kpi, currency }: ChangeProps) {
   return (
     <ChangeChip
       kpi={kpi}
-      direction={kpi.delta_pct ?? kpi.delta_abs}
+      arrowValue={kpi.delta_pct ?? kpi.delta_abs}
       data-testid={`delta-${kpi.key}`}
       title={absolute ? `${absolute} against the comparison period` : undefined}
     >

@@ -30,7 +30,7 @@ function getHeadline({ kpis, has_data, period, comparison, compare, provenance }
     reason: kpi?.note || "Needs a buy cost for every unit sold in the period.",
     verdict,
     displayedVerdict: isPartial ? "caution" : verdict,
-    tone: toneOf(isPartial ? "caution" : profitSignal),
+    sentenceTone: toneOf(isPartial ? "caution" : profitSignal),
     sentence: verdictSentence(verdict, { posted: has_data, partial: isPartial }),
     comparisonText:
       comparison && `Compared with ${comparisonName}, ${formatDayRange(comparison.start, comparison.end)}`,
@@ -38,7 +38,7 @@ function getHeadline({ kpis, has_data, period, comparison, compare, provenance }
 }
 
 function SleekHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
-  const { caption, amount, reason, verdict, tone, sentence, comparisonText } = getHeadline(dashboard);
+  const { caption, amount, reason, verdict, sentenceTone, sentence, comparisonText } = getHeadline(dashboard);
   return (
     <div>
       <VerdictFigure
@@ -47,7 +47,7 @@ function SleekHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
         value={amount}
         unknownReason={reason}
         tone={hasVerdict(verdict) ? verdict : undefined}
-        verdict={tone}
+        verdict={sentenceTone}
         verdictText={sentence}
         footnote={comparisonText}
         className="gap-1.5 text-copy"
@@ -58,7 +58,7 @@ function SleekHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
 }
 
 function AuraHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
-  const { caption, amount, reason, verdict, displayedVerdict, tone, sentence, comparisonText } =
+  const { caption, amount, reason, verdict, displayedVerdict, sentenceTone, sentence, comparisonText } =
     getHeadline(dashboard);
   const { demo } = useMoneyContext();
   return (
@@ -76,7 +76,7 @@ function AuraHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
       <p className={mergeClasses(FIGURE_STYLE, "text-stat", verdict === "down" && "text-negative")}>
         {amount ?? <UnknownValue why={reason} />}
       </p>
-      <StatusText as="p" tone={tone} data-verdict={displayedVerdict}>
+      <StatusText as="p" tone={sentenceTone} data-verdict={displayedVerdict}>
         {sentence}
       </StatusText>
       {comparisonText && <p className="text-ink-3">{comparisonText}</p>}

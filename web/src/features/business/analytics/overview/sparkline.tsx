@@ -3,6 +3,8 @@ import { AreaGradient, CHART_COLORS, useChartId } from "#ui/chart/chart-style.ts
 import { byLayout } from "#ui/layout/by-layout.tsx";
 
 const [WIDTH, HEIGHT] = [120, 32];
+/** The space above the highest and below the lowest point. */
+const PADDING = 2;
 
 /** In aura, the scale always includes zero, and the area under the line is filled. */
 const LAYOUT_OPTIONS = byLayout({ includesZero: false }, { includesZero: true });
@@ -18,11 +20,15 @@ export function calculateSparkline(values: readonly (number | null)[], includesZ
   const [low, high] = getExtent(includesZero ? [0, ...knownValues] : knownValues);
   const firstIndex = values.findIndex((value) => value !== null);
   const length = Math.max(1, values.findLastIndex((value) => value !== null) - firstIndex);
-  const getY = (value: number) => (30 - ((value - low) / (high - low || 1)) * 28).toFixed(1);
+  const getY = (value: number) => {
+    const share = (value - low) / (high - low || 1);
+    return (HEIGHT - PADDING - share * (HEIGHT - 2 * PADDING)).toFixed(1);
+  };
   const runs: Run[] = [];
   values.forEach((value, index) => {
     if (value === null) return;
-    if ((values[index - 1] ?? null) === null) runs.push([]);
+    const isAfterGap = values[index - 1] == null;
+    if (isAfterGap) runs.push([]);
     runs.at(-1)!.push({ x: (((index - firstIndex) / length) * WIDTH).toFixed(1), y: getY(value) });
   });
   return { runs, count: knownValues.length, zero: low < 0 && high > 0 ? getY(0) : null };

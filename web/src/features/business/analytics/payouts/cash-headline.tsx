@@ -15,12 +15,12 @@ import { LedgerBadge } from "./ledger-badge.tsx";
 interface CashHeadlineProps {
   pnl: ProfitAndLoss;
   comparison: LabelledPeriod | null;
-  /** The figures of the comparison period. `isComparing` is set while they load. */
+  /** The figures of the comparison period. `isLoadingComparison` is set while they load. */
   previousFigures?: { has_data: boolean } & Record<
     "revenue" | "accrual_profit" | "units_sold",
     ProfitKpi["previous"]
   >;
-  isComparing: boolean;
+  isLoadingComparison: boolean;
   /**
    * Whether sales from the last few days are still missing. The cash flow already includes purchases from those days.
    */
@@ -31,7 +31,7 @@ export function CashHeadline({
   pnl,
   comparison,
   previousFigures,
-  isComparing,
+  isLoadingComparison,
   isIncomplete,
 }: CashHeadlineProps) {
   const id = useId();
@@ -41,7 +41,7 @@ export function CashHeadline({
 
   function getComparison(field: "revenue" | "accrual_profit" | "units_sold") {
     if (!comparison) return { caption: "No comparison selected" };
-    if (isComparing) return { caption: "Comparing…" };
+    if (isLoadingComparison) return { caption: "Comparing…" };
     const days = formatDayRange(comparison.start, comparison.end);
     if (!previousFigures?.has_data) return { caption: `Nothing posted in ${days}` };
     const delta = pctChange(pnl[field], previousFigures[field]);

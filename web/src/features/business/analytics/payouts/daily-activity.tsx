@@ -31,14 +31,14 @@ export const DailyActivity = ({
   >
     <QueryContent query={query} dataName="daily activity" loading={<LoadingBlock className="h-64" />}>
       {(trend) => {
-        const postedCount = trend.points.filter(({ revenue, fees, units }) =>
-          [revenue, fees, units].some(Number),
+        const activeDayCount = trend.points.filter(
+          ({ revenue, fees, units }) => Number(revenue) || Number(fees) || Number(units),
         ).length;
-        return postedCount >= 2 ? (
+        return activeDayCount >= 2 ? (
           <DailyActivityCharts trend={trend} />
         ) : (
           <NotEnoughData title="Not enough days to chart">
-            {postedCount === 0
+            {activeDayCount === 0
               ? "No day in this period has posted activity yet."
               : "Only one day has posted activity."}
           </NotEnoughData>

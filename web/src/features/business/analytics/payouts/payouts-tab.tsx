@@ -54,7 +54,7 @@ export function PayoutsTab({ range, compare }: PeriodSelection) {
                       units_sold: getPreviousValue(kpis, "units"),
                     }
                   }
-                  isComparing={previousStatement.isLoading}
+                  isLoadingComparison={previousStatement.isLoading}
                   isIncomplete={period.data_incomplete}
                 />
                 <Panel

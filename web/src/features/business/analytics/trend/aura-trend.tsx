@@ -153,20 +153,20 @@ interface MoneySeriesProps extends VisibleSeries {
 }
 
 function MoneySeries({ points, currency, isComparing, isCostMissing }: MoneySeriesProps) {
-  const [money, percent] = createAlignedScales([
+  const [moneyScale, percentScale] = createAlignedScales([
     points.flatMap(getAmounts),
     points.map(({ margin }) => margin),
   ]);
   return (
     <>
-      <ChartYAxis width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} {...money} />
+      <ChartYAxis width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} {...moneyScale} />
       <ChartYAxis
         yAxisId="percent"
         orientation="right"
         width={44}
         tickFormatter={formatPercentTick}
         allowDataOverflow
-        {...percent}
+        {...percentScale}
       />
       {isComparing && (
         <Line

@@ -86,7 +86,7 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
           { label: "Revenue", color: ink, value: total },
           { label: "Net profit", color: positive },
           ...(isComparing ? [{ label: "Comparison revenue", color: ink3, shape: "dashed" as const }] : []),
-          ...(points.some(getCostedOnlySuffix)
+          ...(points.some(({ costedOnly }) => costedOnly !== null)
             ? [{ label: "Profit, costed units only (ringed)", color: caution }]
             : []),
         ]}
@@ -170,6 +170,7 @@ function LowerChart({ points }: { points: TrendChartPoint[] }) {
   const [metric, setMetric] = useState<"margin" | "units">("margin");
   const gradientId = useChartId("margin");
   const isMargin = metric === "margin";
+  const hasMarginGaps = points.some(({ margin, revenue }) => margin === null && revenue);
   return (
     <>
       <div className="mt-2 flex flex-wrap items-center gap-x-4 gap-y-2 text-ink-3 text-label">
@@ -211,7 +212,7 @@ function LowerChart({ points }: { points: TrendChartPoint[] }) {
           )}
         </BucketChart>
       </div>
-      {isMargin && points.some(({ margin, revenue }) => margin === null && revenue) && (
+      {isMargin && hasMarginGaps && (
         <p className="text-ink-3 text-label">
           Gaps in the margin line are buckets with a sold unit that has no cost: their margin is unknown.
         </p>

@@ -95,7 +95,7 @@ export function TrendPlot({ label, formatReadout, marker, children, ...chartProp
       >
         <BucketChart {...chartProps}>
           <NotPostedBand
-            labels={points.flatMap((it) => (it.notPosted ? it.label : []))}
+            labels={points.filter(({ notPosted }) => notPosted).map((point) => point.label)}
             dayCount={points.length}
           />
           {selectedPoint && <ReferenceLine x={selectedPoint.label} {...marker} />}

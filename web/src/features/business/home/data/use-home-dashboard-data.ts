@@ -56,14 +56,14 @@ async function fetchLatestAlerts(): Promise<HomeAlert[]> {
 /** Refetches the alerts when their counts change, so that the two always match. */
 function useLatestAlerts() {
   const alerts = useQuery({ queryKey: qk.notifications, queryFn: fetchLatestAlerts, staleTime: 0 });
-  const counts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
-  const previousCounts = useRef(counts);
+  const loadedCounts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
+  const previousCounts = useRef(loadedCounts);
   useEffect(() => {
-    // There's no need to refetch when the counts load for the first time.
-    const hasChanged =
-      previousCounts.current.length === counts.length && previousCounts.current.join() !== counts.join();
-    previousCounts.current = counts;
-    if (hasChanged) void alerts.refetch({ cancelRefetch: false });
+    // There's no need to refetch when a count loads for the first time.
+    const isFirstLoad = loadedCounts.length !== previousCounts.current.length;
+    const hasChanged = loadedCounts.join() !== previousCounts.current.join();
+    previousCounts.current = loadedCounts;
+    if (hasChanged && !isFirstLoad) void alerts.refetch({ cancelRefetch: false });
   });
   return alerts;
 }

@@ -71,7 +71,8 @@ const SplitRow = ({ color, label, amount, share, amountClass, className, ...attr
     className={mergeClasses(
       TILE_ROW_STYLE,
       "gap-2",
-      !attributes["aria-label"] && "hover:bg-transparent",
+      // Only focusable rows react to the pointer.
+      attributes.tabIndex === undefined && "hover:bg-transparent",
       className,
     )}
     {...attributes}

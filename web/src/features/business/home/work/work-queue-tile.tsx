@@ -16,7 +16,8 @@ interface WorkItem {
   id: string;
   /** Returns null or undefined while the count is unknown. */
   getCount(dashboard: HomeDashboardData): number | null | undefined;
-  titles: [one: string, several: string];
+  /** The title for a count of one, and for any other count. */
+  titles: { one: string; other: string };
   body: string;
   href: string;
   cta: string;
@@ -27,7 +28,7 @@ const WORK_ITEMS: WorkItem[] = [
   {
     id: "ready",
     getCount: ({ pipeline }) => pipeline?.ready,
-    titles: ["lead ready to buy", "leads ready to buy"],
+    titles: { one: "lead ready to buy", other: "leads ready to buy" },
     body: "Approved leads you haven't bought yet.",
     href: "/leads?status=approved",
     cta: "Review",
@@ -36,7 +37,7 @@ const WORK_ITEMS: WorkItem[] = [
   {
     id: "approval",
     getCount: ({ pipeline }) => pipeline?.approval,
-    titles: ["needs approval first", "need approval first"],
+    titles: { one: "needs approval first", other: "need approval first" },
     body: "Leads you'd have to get ungated for before buying.",
     href: "/leads?status=needs_approval",
     cta: "See them",
@@ -45,7 +46,7 @@ const WORK_ITEMS: WorkItem[] = [
   {
     id: "stock",
     getCount: ({ getFigure }) => getFigure("reorder_now").value,
-    titles: ["SKU to reorder now", "SKUs to reorder now"],
+    titles: { one: "SKU to reorder now", other: "SKUs to reorder now" },
     body: "Reorder before you lose sales.",
     href: "/inventory/restock",
     cta: "Restock",
@@ -54,7 +55,7 @@ const WORK_ITEMS: WorkItem[] = [
   {
     id: "alerts",
     getCount: ({ unreadCount }) => unreadCount,
-    titles: ["unread alert", "unread alerts"],
+    titles: { one: "unread alert", other: "unread alerts" },
     body: "Prices, stock and sellers you watch.",
     href: "/notifications",
     cta: "Open",
@@ -67,7 +68,9 @@ export function WorkQueueTile({ dashboard, className }: TileProps) {
   const { leads, alerts } = queries;
   const rows = WORK_ITEMS.flatMap((item) => {
     const count = item.getCount(dashboard);
-    return count ? { ...item, count: formatInteger(count), title: item.titles[count === 1 ? 0 : 1] } : [];
+    if (!count) return [];
+    const title = count === 1 ? item.titles.one : item.titles.other;
+    return { ...item, count: formatInteger(count), title };
   });
   return (
     <HomeTile
