@@ -8,22 +8,22 @@ const PERMISSIONS = {
   ...CAPABILITIES,
   // Rights that the table on the settings page doesn't list.
   /** Reading, research, and changes to the member's own data. */
-  member: { min: "viewer" },
+  member: { minRole: "viewer" },
   /** Day-to-day changes: leads, watchlists, alerts, followed sellers. */
-  work: { min: "analyst" },
+  work: { minRole: "analyst" },
   /** Changes to the whole workspace or to other people's records. */
-  manage: { min: "admin" },
-} satisfies Record<string, { min: Role }>;
+  manage: { minRole: "admin" },
+} satisfies Record<string, { minRole: Role }>;
 
 export type Permission = keyof typeof PERMISSIONS;
 
 export const hasPermission = ({ role }: { role: Role }, permission: Permission) =>
-  hasRole(role, PERMISSIONS[permission].min);
+  hasRole(role, PERMISSIONS[permission].minRole);
 
 /** Refuses with 403 unless the member has the right. */
 export function requirePermission(member: { role: Role }, permission: Permission): void {
   if (!hasPermission(member, permission))
-    rejectRequest(403, `You need the ${PERMISSIONS[permission].min} role in this workspace to do this.`);
+    rejectRequest(403, `You need the ${PERMISSIONS[permission].minRole} role in this workspace to do this.`);
 }
 
 export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";

@@ -9,7 +9,8 @@ export interface DesktopNotification {
 
 /** If there are more new notifications than this, they are combined into one. */
 const MAX_SEPARATE = 3;
-const PAGE_SIZE = 20;
+/** The number of notifications that each inbox returns at most. */
+export const INBOX_PAGE_SIZE = 20;
 
 const CATEGORY_PREFIXES: Record<string, string> = {
   inventory: "inventory ",
@@ -41,12 +42,12 @@ export function composeDesktopNotifications(
   const desktopItems = unseenNotifications.filter(({ desktop }) => desktop);
 
   if (desktopItems.length > MAX_SEPARATE) {
-    const plusSign =
-      notifications.length >= PAGE_SIZE && desktopItems.length === notifications.length ? "+" : "";
+    const mayHaveMore =
+      notifications.length >= INBOX_PAGE_SIZE && desktopItems.length === notifications.length;
     return [
       {
         title: "Zanquill",
-        body: `${desktopItems.length}${plusSign} new notifications`,
+        body: `${desktopItems.length}${mayHaveMore ? "+" : ""} new notifications`,
         route: "/notifications",
       },
     ];

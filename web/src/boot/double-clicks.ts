@@ -11,35 +11,40 @@ function findControl(target: Element): Element {
   return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
 }
 
-/** Describes what a control does right now, to detect whether the first click has changed it. */
+/**
+ * Describes what a control does right now, to detect whether the first click has changed it. Returns undefined for
+ * controls that always do the same, such as links.
+ */
 const describeAction = (control: Element) =>
-  control.matches("button, summary, [role^=menuitem]") &&
-  [
-    control.textContent,
-    control.ariaLabel,
-    control.ariaExpanded,
-    control.ariaChecked,
-    control.ariaPressed,
-    control.closest("details")?.open,
-  ].join("\n");
+  control.matches("button, summary, [role^=menuitem]")
+    ? [
+        control.textContent,
+        control.ariaLabel,
+        control.ariaExpanded,
+        control.ariaChecked,
+        control.ariaPressed,
+        control.closest("details")?.open,
+      ].join("\n")
+    : undefined;
 
 /**
  * Ignores the second click of a double click if it would hit something that the first click put under the pointer, such
  * as the next row's delete button or a dialog. Many people double-click everything.
  */
 export function blockAccidentalClicks(): void {
-  let firstPress: { event: PointerEvent; control: Element; action: unknown } | undefined;
+  let firstPress: { event: PointerEvent; control: Element; action?: string } | undefined;
   let isAccidental = false;
 
   function recordPress(event: PointerEvent, target: Element) {
     const control = findControl(target);
-    const isSecond =
+    const action = describeAction(control);
+    const isSecondPress =
       firstPress !== undefined &&
       event.timeStamp - firstPress.event.timeStamp < MAX_INTERVAL_MS &&
       Math.hypot(event.x - firstPress.event.x, event.y - firstPress.event.y) < MAX_DISTANCE_PX;
-    isAccidental =
-      isSecond && (firstPress?.control !== control || firstPress.action !== describeAction(control));
-    if (!isSecond) firstPress = { event, control, action: describeAction(control) };
+    const isSameAction = firstPress?.control === control && firstPress.action === action;
+    isAccidental = isSecondPress && !isSameAction;
+    if (!isSecondPress) firstPress = { event, control, action };
   }
 
   function filterEvent(event: Event) {

@@ -7,7 +7,7 @@ import { notificationPrefsQuery } from "#core/api/queries.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { sessionStore } from "#core/session/session-store.ts";
-import { composeDesktopNotifications } from "./desktop-notifications.ts";
+import { composeDesktopNotifications, INBOX_PAGE_SIZE } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
 
@@ -19,7 +19,7 @@ interface Inbox {
 /** Fetches the Amazon and Keepa notifications. If one of the two can't be loaded, returns only the other. */
 async function fetchInboxes(): Promise<Inbox[]> {
   const requests = PLANES.map(async (plane) => {
-    const { items } = await endpoints.notifications(20, {}, plane);
+    const { items } = await endpoints.notifications(INBOX_PAGE_SIZE, {}, plane);
     return { plane, items };
   });
   const results = await Promise.allSettled(requests);

@@ -1,6 +1,7 @@
 import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { PLANES } from "#core/api/plane.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -10,14 +11,14 @@ const POLL_MS = 60_000;
 /** Returns the notification counts for Amazon and Keepa. Leaves out counts that haven't loaded. */
 export const useNotificationSummaries = () =>
   useQueries({
-    queries: (["amazon", "keepa"] as const).map((plane) => ({
+    queries: PLANES.map((plane) => ({
       queryKey: qk.notificationSummary(plane),
       queryFn: () => endpoints.notificationSummary(plane),
       retry: false,
       // React Query pauses this while the window is hidden.
       refetchInterval: POLL_MS,
     })),
-    combine: (results) => results.flatMap(({ data }) => data ?? []),
+    combine: (results) => results.map(({ data }) => data).filter((summary) => summary !== undefined),
   });
 
 /** Returns how many Amazon and Keepa notifications are unread, or null until one of the counts has loaded. */

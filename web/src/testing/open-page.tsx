@@ -150,6 +150,7 @@ async function openWithRouter(
     getAddress: () => router.state.location.pathname + router.state.location.search,
     /** Opens a URL, or goes back with -1. */
     async go(to: string | number) {
+      // TypeScript requires a separate call for each type.
       await act(() => (typeof to === "number" ? router.navigate(to) : router.navigate(to)));
       await waitUntilSettled();
     },

@@ -20,10 +20,12 @@ export function installHost({ control, person, getToken }: TestService, traffic:
       handleUnauthorized: async () => {},
     },
     async apiFetch(url, { method, headers, body } = {}) {
+      // Large uploads go to a storage URL outside of the API. The sample service accepts them too.
       const address = String(url).startsWith(apiUrl) ? url : apiUrl + STORAGE_PATH;
       const response = await traffic.track(
         handleRequest(control, new Request(address, { method, headers, body })),
       );
+      // If a simulated fault drops the response, the page waits forever.
       return response ?? new Promise<never>(() => {});
     },
   };

@@ -2,7 +2,7 @@ import { setImmediate as waitForNextTurn } from "node:timers/promises";
 import { act, waitFor } from "@testing-library/react";
 import { onTestFailed, vi } from "vitest";
 import { API_CONFIG } from "#core/api/config.ts";
-import type { ApiProxyResponse, ApiRequest } from "#shared/ipc.ts";
+import type { ApiProxyResponse, ApiRequest, FormPart } from "#shared/ipc.ts";
 import { parseCall } from "./test-service.ts";
 
 export interface SentRequest {
@@ -23,6 +23,12 @@ export interface HeldResponse {
   lose(): Promise<void>;
 }
 
+function readSentBody(body: ApiRequest["body"]): unknown {
+  if (body?.kind !== "form") return body && JSON.parse(body.text);
+  const getPartValue = (part: FormPart) => (part.kind === "text" ? part.value : part.filename);
+  return Object.fromEntries(body.parts.map((part) => [part.name, getPartValue(part)]));
+}
+
 function toSentRequest({ method, url, headers = {}, body }: ApiRequest): SentRequest {
   const { pathname, searchParams } = new URL(url);
   const getValues = (key: string) => searchParams.getAll(key);
@@ -32,10 +38,7 @@ function toSentRequest({ method, url, headers = {}, body }: ApiRequest): SentReq
     query: Object.fromEntries(
       [...searchParams].map(([key, value]) => [key, getValues(key).length > 1 ? getValues(key) : value]),
     ),
-    body:
-      body?.kind === "form"
-        ? Object.fromEntries(body.parts.map((it) => [it.name, it.kind === "text" ? it.value : it.filename]))
-        : body && JSON.parse(body.text),
+    body: readSentBody(body),
     headers,
   };
 }
@@ -76,8 +79,8 @@ export function createTraffic() {
   async function handleRequest(request: ApiRequest, send: () => Promise<ApiProxyResponse>) {
     const sentRequest = toSentRequest(request);
     requests.push(sentRequest);
-    const index = holds.findIndex(({ call }) => matches(call, sentRequest));
-    const [matchingHold] = index < 0 ? [] : holds.splice(index, 1);
+    const matchingHold = holds.find(({ call }) => matches(call, sentRequest));
+    if (matchingHold) holds.splice(holds.indexOf(matchingHold), 1);
     const response = await send();
     if (response.status >= 400) {
       failures.push(
@@ -95,11 +98,13 @@ export function createTraffic() {
    * never sent.
    */
   async function waitUntilSettled(): Promise<void> {
-    for (quietTurns = 0; isOpen && quietTurns < QUIET_TURNS; quietTurns = runningCount ? 0 : quietTurns + 1) {
+    quietTurns = 0;
+    while (isOpen && quietTurns < QUIET_TURNS) {
       await act(async () => {
         await waitForNextTurn();
         if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(1);
       });
+      quietTurns = runningCount > 0 ? 0 : quietTurns + 1;
     }
   }
 

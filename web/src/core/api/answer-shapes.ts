@@ -60,22 +60,26 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
     return Array.isArray(value) ? findListMismatch(value, shape) : WHOLE_VALUE;
   }
 
-  /** If no choice matches, returns the deepest mismatch, because it belongs to the most similar choice. */
+  /** If no choice matches, returns the longest location, because it belongs to the most similar choice. */
   function findUnionMismatch(value: unknown, choices: readonly Shape[]): string | undefined {
-    let deepestMismatch = WHOLE_VALUE;
-    const correctionCount = corrections.length;
+    let longestMismatch = WHOLE_VALUE;
+    const previousCorrectionCount = corrections.length;
     for (const choice of choices) {
       const mismatch = findMismatch(value, choice);
       if (mismatch === undefined) return undefined;
-      corrections.length = correctionCount;
-      if (mismatch.length > deepestMismatch.length) deepestMismatch = mismatch;
+      // Remove the corrections for this choice.
+      corrections.length = previousCorrectionCount;
+      if (mismatch.length > longestMismatch.length) longestMismatch = mismatch;
     }
-    return deepestMismatch;
+    return longestMismatch;
   }
 
-  function findListMismatch(value: readonly unknown[], { list, first }: ListShape): string | undefined {
-    for (let index = 0; index < Math.max(value.length, first?.length ?? 0); index++) {
-      const mismatch = findMismatch(value[index], first?.[index] ?? list);
+  function findListMismatch(
+    value: readonly unknown[],
+    { list: elementShape, first: firstShapes }: ListShape,
+  ) {
+    for (let index = 0; index < Math.max(value.length, firstShapes?.length ?? 0); index++) {
+      const mismatch = findMismatch(value[index], firstShapes?.[index] ?? elementShape);
       if (mismatch !== undefined) return `[${index}]${mismatch}`;
     }
     return undefined;
@@ -92,8 +96,8 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
       if (value === undefined && !allowsMissing(shape, "absent"))
         corrections.push(() => (record[name] = null));
     }
-    if (canBeEmpty || Object.keys(record).some((name) => name in members)) return undefined;
-    return WHOLE_VALUE;
+    const hasKnownField = Object.keys(record).some((name) => name in members);
+    return canBeEmpty || hasKnownField ? undefined : WHOLE_VALUE;
   }
 
   /**

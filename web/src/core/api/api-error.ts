@@ -65,8 +65,8 @@ export const isRejectedWrite = (error: unknown): error is ApiError =>
 export const isAbortError = (error: unknown): boolean => (error as Error | undefined)?.name === "AbortError";
 
 /** Throws an abort error if a response is no longer needed, as if its request had been canceled. */
-export function requireSameSession(isCurrent: () => boolean): void {
-  if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
+export function requireSameSession(isSameSession: () => boolean): void {
+  if (!isSameSession()) throw new DOMException("The workspace was left.", "AbortError");
 }
 
 /**
@@ -148,7 +148,8 @@ function parseFieldErrors(detail: unknown): FieldError[] | undefined {
 
 function createValidationError(status: number, detail: unknown, message: string | undefined): ApiError {
   const fieldErrors = parseFieldErrors(detail);
-  if (fieldErrors?.length && fieldErrors.every(({ loc }) => loc[0] === "path")) {
+  const isUrlInvalid = fieldErrors?.length && fieldErrors.every(({ loc: [source] }) => source === "path");
+  if (isUrlInvalid) {
     return new ApiError(
       "not_found",
       404,

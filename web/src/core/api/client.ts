@@ -179,9 +179,9 @@ async function apiRequest(
     throw await toTransportError(failure, signal);
   }
 
-  const isCurrent = auth.getGeneration?.() === scope.generation;
+  const isSameSession = auth.getGeneration?.() === scope.generation;
   const dataMode = parseDataMode(response.headers.get("x-zanquill-data-mode"));
-  if (dataMode && isCurrent) setDataMode(dataMode);
+  if (dataMode && isSameSession) setDataMode(dataMode);
   if (response.ok) return response;
 
   const { status, headers } = response;
@@ -191,7 +191,7 @@ async function apiRequest(
     (isRecord(content) && "detail" in content) || STATUSES_WITHOUT_DETAIL.includes(status);
   if (status < 500 && !isFromService) throw createUnreadableError(0, { retryable: true });
   const error = toApiError(status, content, headers.get("Retry-After"));
-  if (error.kind === "unauthorized" && !anonymous && isCurrent) auth.onUnauthorized?.(error);
+  if (error.kind === "unauthorized" && !anonymous && isSameSession) auth.onUnauthorized?.(error);
   throw error;
 }
 
@@ -245,15 +245,15 @@ const toPath = (path: PathOrUrl): Path => (typeof path === "string" ? { url: pat
 
 /**
  * Returns the IDs of the records that a request changes. Saves of the same record wait for each other. A new record has
- * no ID yet.
+ * no ID yet. Something without an ID, such as the settings, is identified by its URL.
  */
 function getRecordIds(
   method: Method,
-  { url, record }: Path,
+  { url, recordId }: Path,
   { recordIds }: RequestOptions,
 ): readonly string[] {
   if (recordIds) return recordIds;
-  if (record !== undefined) return [record];
+  if (recordId !== undefined) return [recordId];
   return method === "POST" ? [] : [url.replace(/\?.*/, "")];
 }
 
@@ -310,6 +310,7 @@ const getFingerprint = (
 
 function rememberLostWrite(fingerprint: string, key: string, path: Path, options: RequestOptions): void {
   const { body, form, isFetch } = options;
+  // The same content sent again is the same save. Without content, a later request may well be a new command.
   const hasContent = body !== undefined || form !== undefined;
   const expiresAt = hasContent && !isFetch ? Number.POSITIVE_INFINITY : Date.now() + RESEND_WINDOW_MS;
   lostWrites.remember(fingerprint, { key, path, expiresAt, isFetch });

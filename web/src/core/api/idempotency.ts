@@ -29,8 +29,10 @@ export function createLostWrites() {
       for (const [fingerprint, { isFetch }] of lostWrites) if (isFetch) lostWrites.delete(fingerprint);
     },
     forget(fingerprint: string, changedPath?: Path): void {
-      for (const [other, { path }] of lostWrites)
-        if (other === fingerprint || (changedPath && isRelated(path, changedPath))) lostWrites.delete(other);
+      lostWrites.delete(fingerprint);
+      if (!changedPath) return;
+      for (const [otherFingerprint, { path }] of lostWrites)
+        if (isRelated(path, changedPath)) lostWrites.delete(otherFingerprint);
     },
   };
 }
@@ -40,7 +42,7 @@ export function createLostWrites() {
  */
 const isRelated = (lostPath: Path, changedPath: Path) =>
   changedPath.url.startsWith(`${lostPath.url}/`) ||
-  (lostPath.record !== undefined && lostPath.record === changedPath.record);
+  (lostPath.recordId !== undefined && lostPath.recordId === changedPath.recordId);
 
 /** Returns enough of a form's content to recognize the form, without reading its files. */
 export const summarizeForm = (form: FormData) =>

@@ -1,12 +1,12 @@
-const BYTE_ORDER_MARKS: [encoding: string, ...bytes: number[]][] = [
-  ["utf-8", 0xef, 0xbb, 0xbf],
-  ["utf-16le", 0xff, 0xfe],
-  ["utf-16be", 0xfe, 0xff],
+const BYTE_ORDER_MARKS = [
+  { encoding: "utf-8", mark: [0xef, 0xbb, 0xbf] },
+  { encoding: "utf-16le", mark: [0xff, 0xfe] },
+  { encoding: "utf-16be", mark: [0xfe, 0xff] },
 ];
 
 function decodeText(bytes: Uint8Array): string {
-  const [encoding] = BYTE_ORDER_MARKS.find(([, ...mark]) => mark.every((byte, i) => bytes[i] === byte)) ?? [];
-  if (encoding) return new TextDecoder(encoding).decode(bytes);
+  const markedEncoding = BYTE_ORDER_MARKS.find(({ mark }) => mark.every((byte, i) => bytes[i] === byte));
+  if (markedEncoding) return new TextDecoder(markedEncoding.encoding).decode(bytes);
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
@@ -29,10 +29,11 @@ const QUOTED = '[^"]*(?:""[^"]*)*';
  */
 function buildCellPattern(separator: string, keyPattern?: string): string {
   const end = `[${separator}\\r\\n]`;
-  const rowLookahead = keyPattern
+  // Rejects quotes around a line break and a whole key, because they would reach into the next row.
+  const singleRowCheck = keyPattern
     ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${keyPattern}) *${end})`
     : "";
-  return ` *"${rowLookahead}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
+  return ` *"${singleRowCheck}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
 }
 
 /** Returns the cells of a line. Each match of `cellPattern` is one cell with the separator in front of it. */

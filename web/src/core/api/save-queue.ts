@@ -68,17 +68,18 @@ export async function sendInOrder<Result>(
   send: (save: Save) => Promise<Result>,
   requiresEarlierSaves = false,
 ): Promise<Result> {
-  const readyId = recordIds.find((record) => readySaves.has(record));
+  // If `readThenWrite` has already waited for earlier saves, don't wait again.
+  const readyId = recordIds.find((id) => readySaves.has(id));
   if (readyId !== undefined) {
     const save = readySaves.get(readyId)!;
     readySaves.delete(readyId);
     return send(save);
   }
 
-  const earlierSaves = saves.filter((save) => save.recordIds.some((record) => recordIds.includes(record)));
+  const earlierSaves = saves.filter((save) => save.recordIds.some((id) => recordIds.includes(id)));
   const save = addSave(recordIds);
   try {
-    // Otherwise, send it immediately, because the window may be closing.
+    // If there are none, send it immediately, because the window may be closing.
     if (earlierSaves.length > 0) await waitForEarlierSaves(earlierSaves, requiresEarlierSaves);
     const result = await send(save);
     save.succeed();
@@ -91,17 +92,17 @@ export async function sendInOrder<Result>(
 
 /** Reads a record and writes it back, without another save in between. `write` must send only one request. */
 export const readThenWrite = <Stored, Result>(
-  record: string,
+  recordId: string,
   read: () => Promise<Stored>,
   write: (stored: Stored) => Promise<Result>,
 ): Promise<Result> =>
-  sendInOrder([record], async (save) => {
+  sendInOrder([recordId], async (save) => {
     const stored = await read();
-    readySaves.set(record, save);
+    readySaves.set(recordId, save);
     try {
       return await write(stored);
     } finally {
-      readySaves.delete(record);
+      readySaves.delete(recordId);
     }
   });
 

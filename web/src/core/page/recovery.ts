@@ -22,7 +22,7 @@ export const isTemporaryError = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFreeToRefetch = (query: Query) => !query.meta?.hasCost;
 /** Checks the observers instead of the query, because an error in a `select` only affects its own observer. */
-const hasFailed = ({ observers }: Query) =>
+const hasOutageError = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 const REFETCH_AFTER_MS = 600_000;
@@ -62,7 +62,7 @@ export function useAutoRefetch(): void {
       if (!focusManager.isFocused()) return;
       const isIdle = Date.now() - lastInputAt > MIN_IDLE_MS;
       for (const query of queryClient.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        const isDue = hasFailed(query) || (isIdle && isOutdated(query, responseTimes.get(query)));
+        const isDue = hasOutageError(query) || (isIdle && isOutdated(query, responseTimes.get(query)));
         if (!isDue || !isFreeToRefetch(query) || pendingQueries.has(query)) continue;
         pendingQueries.add(query);
         refetchInBackground(queryClient, query)
@@ -92,14 +92,15 @@ async function refetchInBackground(queryClient: QueryClient, query: Query): Prom
     gcTime: 0,
     retry: false,
   };
+  const isUnchanged = () => query.state === state;
   try {
     const data = await new QueryClient().fetchQuery(fetchOptions);
-    if (query.state === state) query.setData(data);
+    if (isUnchanged()) query.setData(data);
     return true;
   } catch (error) {
     // Report the error, because the user may have been removed from the workspace.
     queryClient.getQueryCache().config.onError?.(error as Error, query as never);
-    if (query.state === state && hasFailed(query) && !isOutage(error))
+    if (isUnchanged() && hasOutageError(query) && !isOutage(error))
       query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
     return !isOutage(error);
   }

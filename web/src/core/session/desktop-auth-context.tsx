@@ -86,6 +86,7 @@ function useCacheReset(queryClient: QueryClient): void {
     return sessionStore.subscribe(() => {
       if (sessionStore.get().generation === generation) return;
       generation = sessionStore.get().generation;
+      // Keep the sign-in options, because they are the same for all users.
       queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
       queryClient.getMutationCache().clear();
     });
@@ -94,10 +95,10 @@ function useCacheReset(queryClient: QueryClient): void {
 
 async function fetchMe(): Promise<MeRecord> {
   const workspaceId = getActiveWorkspaceId();
-  const isCurrent = createSessionCheck();
+  const isSameSession = createSessionCheck();
   try {
     const me = await account.me();
-    if (isCurrent()) pinWorkspace(me.organization_id);
+    if (isSameSession()) pinWorkspace(me.organization_id);
     return me;
   } catch (error) {
     // The user was removed from the workspace, or another user of this computer had chosen it. Load the record again

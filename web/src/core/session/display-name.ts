@@ -11,6 +11,8 @@ const UUID = /^[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}$/i;
 const PREFIXED_ID = /^[a-z][a-z\d]*_\d[\da-z.]{5,}$/i;
 const TOKEN = /^(?=.*\d)(?=.*[a-z])[\w.:=+/-]{16,}$/i;
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+/** Matches the made-up addresses of users without an email address. */
+const PLACEHOLDER_EMAIL = /\.invalid$/i;
 const NAME_PART = /^[\p{L}'\u2019]{2,}$/u;
 /** Matches control characters, and characters that change the direction of text. */
 const FORBIDDEN = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
@@ -60,12 +62,11 @@ const isMailboxId = (mailbox: string) =>
 
 /** Guesses a name of up to three words from an email address. */
 export function nameFromEmail(email: string): string | null {
-  const [mailbox = "", domain] = email.split("@");
-  const localPart = mailbox.split("+")[0]!.trim();
-  if (domain === undefined || isMailboxId(localPart) || ROLE_MAILBOXES.has(localPart.toLowerCase()))
-    return null;
+  const [localPart = "", domain] = email.split("@");
+  const mailbox = localPart.split("+")[0]!.trim();
+  if (domain === undefined || isMailboxId(mailbox) || ROLE_MAILBOXES.has(mailbox.toLowerCase())) return null;
 
-  const names = localPart
+  const names = mailbox
     .split(/[._-]+/)
     .filter(hasMostlyLetters)
     .map((piece) => piece.replace(/\d/g, ""))
@@ -83,7 +84,7 @@ export const hasRejectedDisplayName = ({ me }: Person): boolean =>
 
 export const emailOf = ({ me, session }: Person): string | null =>
   [me?.email, session?.email].find(
-    (email): email is string => !!email && EMAIL.test(email) && !/\.invalid$/i.test(email),
+    (email): email is string => !!email && EMAIL.test(email) && !PLACEHOLDER_EMAIL.test(email),
   ) ?? null;
 
 const getShownName = (person: Person) => displayNameOf(person) ?? nameFromEmail(emailOf(person) ?? "");

@@ -78,10 +78,11 @@ export function followHostSession(): void {
 /** Accepts a state from the host, unless a newer one is known. Responses and events can arrive in the wrong order. */
 export function acceptHostState(authState: AuthState): boolean {
   const state = sessionStore.get();
-  const { authState: previousAuthState } = state;
-  if (previousAuthState && authState.generation < previousAuthState.generation) return false;
+  const previousHostGeneration = state.authState?.generation ?? Number.NEGATIVE_INFINITY;
+  if (authState.generation < previousHostGeneration) return false;
+  const isSameSession = authState.generation === previousHostGeneration;
   const generation = state.generation + 1;
-  if (authState.generation === previousAuthState?.generation) sessionStore.set({ ...state, authState });
+  if (isSameSession) sessionStore.set({ ...state, authState });
   else if (authState.signedIn)
     sessionStore.set({ authState, workspaceId: readLastWorkspace(authState), generation });
   else sessionStore.set({ ...state, authState, generation });

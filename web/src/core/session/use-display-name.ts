@@ -42,6 +42,7 @@ export function useUpdateDisplayName(): (name: string) => Promise<string | undef
   const queryClient = useQueryClient();
   return useCallback(
     async (name) => {
+      // The keys of the notification settings start with "me" too.
       const userRecords = {
         queryKey: qk.me,
         predicate: ({ queryKey }: { queryKey: readonly unknown[] }) => queryKey[1] !== "notifications",

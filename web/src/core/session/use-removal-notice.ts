@@ -14,10 +14,10 @@ export function useRemovalNotice(): void {
     lastMe.current = me;
     const lostWorkspaceId = takeLostWorkspaceId();
     if (!lostWorkspaceId) return;
-    const isSameWorkspace =
+    const wasInLostWorkspace =
       previousMe?.user_id === me.user_id && previousMe.organization_id === lostWorkspaceId;
     toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
-      description: `You no longer have access to ${(isSameWorkspace && previousMe.organization_name) || "the workspace you last used here"}.`,
+      description: `You no longer have access to ${(wasInLostWorkspace && previousMe.organization_name) || "the workspace you last used here"}.`,
       duration: Number.POSITIVE_INFINITY,
     });
   }, [me]);

@@ -37,9 +37,9 @@ export function setSession(session: WebSession | null, reason?: SessionEndReason
  * stays in memory until `clearSignOutReason` is called.
  */
 export function wasRecentlySignedOut(now = Date.now()): boolean {
-  const stored = readSessionItem(SIGNED_OUT_KEY);
+  const signedOutAt = readSessionItem(SIGNED_OUT_KEY);
   writeSessionItem(SIGNED_OUT_KEY, null);
-  const age = now - Number(stored ?? Number.NaN);
+  const age = signedOutAt === null ? Number.POSITIVE_INFINITY : now - Number(signedOutAt);
   return endReason === "signout" || (age >= 0 && age < SIGNED_OUT_WINDOW_MS);
 }
 

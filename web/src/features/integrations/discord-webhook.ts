@@ -17,5 +17,7 @@ export const discordWebhookSchema = z.object({
 });
 
 /** Shows enough of the URL to recognize the webhook, but not enough to post with it. */
-export const maskDiscordWebhook = (url: string) =>
-  `discord.com/api/webhooks/…${/webhooks\/(\d*)/.exec(url)?.[1]?.slice(-4) ?? ""}/••••••`;
+export function maskDiscordWebhook(url: string): string {
+  const webhookId = /webhooks\/(\d*)/.exec(url)?.[1] ?? "";
+  return `discord.com/api/webhooks/…${webhookId.slice(-4)}/••••••`;
+}

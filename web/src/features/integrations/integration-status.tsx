@@ -3,21 +3,22 @@ import { Badge, TONE_BADGES } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
 
 /** Integrations are sorted by status, in this order. */
-const STATUSES: readonly [status: string, label: string, tone: Tone][] = [
-  ["connected", "Connected", "pass"],
-  ["available", "Ready to connect", "info"],
-  ["demo", "Sample data", "warn"],
-  ["awaiting_credentials", "Needs setup", "warn"],
-  ["needs_review", "Needs legal review", "warn"],
-  ["blocked_license", "Not licensed", "fail"],
-  ["unsupported_api", "Manual only", "unknown"],
-  ["disabled", "Turned off", "unknown"],
+const STATUSES: readonly { status: string; label: string; tone: Tone }[] = [
+  { status: "connected", label: "Connected", tone: "pass" },
+  { status: "available", label: "Ready to connect", tone: "info" },
+  { status: "demo", label: "Sample data", tone: "warn" },
+  { status: "awaiting_credentials", label: "Needs setup", tone: "warn" },
+  { status: "needs_review", label: "Needs legal review", tone: "warn" },
+  { status: "blocked_license", label: "Not licensed", tone: "fail" },
+  { status: "unsupported_api", label: "Manual only", tone: "unknown" },
+  { status: "disabled", label: "Turned off", tone: "unknown" },
 ];
 
 export function integrationStatusInfo(status: string): { label: string; tone: Tone; order: number } {
-  const order = STATUSES.findIndex(([knownStatus]) => knownStatus === status);
-  const [, label = humanizeLabel(status), tone = "unknown"] = STATUSES[order] ?? [];
-  return { label, tone, order: order < 0 ? STATUSES.length : order };
+  const index = STATUSES.findIndex((known) => known.status === status);
+  if (index < 0) return { label: humanizeLabel(status), tone: "unknown", order: STATUSES.length };
+  const { label, tone } = STATUSES[index]!;
+  return { label, tone, order: index };
 }
 
 export function IntegrationStatusChip({ status }: { status: string }) {

@@ -3,7 +3,12 @@ import { qk } from "#core/api/endpoints.ts";
 import type { SpapiCheck } from "#core/api/records/integrations.ts";
 import { AmazonConnectionCheck } from "./amazon-connection-check.tsx";
 
-const createCheck = (label: string, operation: string, role: string, ok: boolean, required = true) => ({
+const createCheck = (
+  label: string,
+  operation: string,
+  role: string,
+  { ok = true, required = true } = {},
+) => ({
   key: operation,
   label,
   operation,
@@ -24,9 +29,9 @@ queryClient.setQueryData<SpapiCheck>(qk.spapiCheck, {
     ready: false,
     detail: "Your account is connected, but not everything can be read.",
     checks: [
-      createCheck("Catalog", "getCatalogItem", "Product Listing", true),
-      createCheck("Finances", "listFinancialEvents", "Finance and Accounting", false),
-      createCheck("Search terms", "createReport", "Brand Analytics", false, false),
+      createCheck("Catalog", "getCatalogItem", "Product Listing"),
+      createCheck("Finances", "listFinancialEvents", "Finance and Accounting", { ok: false }),
+      createCheck("Search terms", "createReport", "Brand Analytics", { ok: false, required: false }),
     ],
     missing_roles: ["Finance and Accounting", "Brand Analytics"],
   },

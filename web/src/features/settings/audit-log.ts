@@ -15,7 +15,9 @@ export interface AuditFilters extends DateRange {
 export const NO_FILTERS: AuditFilters = { action: "", from: null, to: null };
 
 export function auditCategories(actions: readonly string[]): string[] {
-  const knownCategories = actions.flatMap((action) => /^[^.]+\./.exec(action) ?? []);
+  const knownCategories = actions
+    .map((action) => /^[^.]+\./.exec(action)?.[0])
+    .filter((category) => category !== undefined);
   return [...new Set([...AUDIT_ACTION_PREFIXES, ...knownCategories])].sort();
 }
 

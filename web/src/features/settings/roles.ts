@@ -17,7 +17,7 @@ export const ROLE_DESCRIPTIONS: Record<WorkspaceRole, string> = {
 export interface CapabilityRow {
   label: string;
   /** The lowest role with this right. */
-  min: WorkspaceRole;
+  minRole: WorkspaceRole;
   note: string | null;
 }
 
@@ -34,7 +34,7 @@ const defineCapability = (
   note: string | null = null,
 ): CapabilityRow => ({
   label,
-  min: minRole,
+  minRole,
   note,
 });
 

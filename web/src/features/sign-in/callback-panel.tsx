@@ -34,6 +34,7 @@ export function CallbackPanel() {
     completeOnce(queryString).then(
       ({ session, next }) => {
         if (!isMounted) return;
+        // Keep the sign-in options, because they are the same for all users.
         queryClient.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
         setSession(session);
         router.replace(next);

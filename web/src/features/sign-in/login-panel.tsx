@@ -69,7 +69,8 @@ function SignInContent({ intent, next }: { intent: Intent; next: string }) {
   if (!ready || session || authConfigLoading) return <OptionsSkeleton />;
   if (!authConfig) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
-    // The user can't continue without these settings, so every error gets a retry button.
+    // The user can't continue without these settings, so every error gets a retry button. `ErrorState` always shows one
+    // for a plain `Error`.
     const retryableError = classifyApiError(error).retryable ? error : new Error(error.message);
     return <ErrorState dataName="the sign-in settings" error={retryableError} onRetry={refetchAuthConfig} />;
   }

@@ -151,7 +151,8 @@ export function createConversation() {
       const setActionState = (state: ProposedActionState) =>
         update({ confirmed: new Map(get().confirmed).set(token, state) });
       const { confirmed, failure } = get();
-      if (confirmed.has(token) && confirmed.get(token) !== "failed") return;
+      const currentState = confirmed.get(token);
+      if (currentState === "running" || currentState === "done") return;
 
       const isSameConversation = createConversationCheck();
       // Clear the error of an earlier lookup.

@@ -44,7 +44,8 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
   const { resolvedTheme, setTheme } = useThemeSetting();
   const isDark = resolvedTheme === "dark";
   const [lightLabel, darkLabel] = isSleek ? ["Daybreak (light)", "Night (dark)"] : ["light", "dark"];
-  const isCompact = useResolvedDensity(true) === "compact";
+  const dataTableDensity = useResolvedDensity(true);
+  const isCompact = dataTableDensity === "compact";
   return [
     {
       value: "toggle-assistant",

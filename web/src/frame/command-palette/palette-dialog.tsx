@@ -135,6 +135,7 @@ function PaletteEntries({ query, choose, requestLayout }: PaletteEntriesProps) {
   }
 
   const pages = rankPages(SEARCHABLE_PAGES, query);
+  // Commands match like pages, but have no path and no description.
   const matchingCommands = [...commands, ...schemeCommands].filter(
     ({ value, label, keywords }) =>
       pageMatchScore({ href: value, label, description: "", keywords }, query) > 0,

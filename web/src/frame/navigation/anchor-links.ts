@@ -4,7 +4,8 @@ import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { useIsHistoryNavigation } from "#ui/keyboard/use-initial-focus.ts";
 import { getHeaderHeight } from "#ui/page/header-height.ts";
 
-const ANCHOR_GAP = 12;
+/** The space between the header and an element that the page has scrolled to. */
+export const ANCHOR_GAP = 12;
 
 /** Scrolls an element to just below the header. Returns false if it doesn't exist. */
 export function scrollToAnchor(id: string, extraOffset = 0): boolean {
@@ -25,7 +26,7 @@ function scrollWhenShown(id: string): () => void {
   function scrollIfPresent() {
     const element = document.getElementById(id);
     if (!element) return;
-    if (!element.closest("[data-finds-places]")) scrollToAnchor(id, ANCHOR_GAP);
+    if (!element.closest("[data-scrolls-itself]")) scrollToAnchor(id, ANCHOR_GAP);
     stop();
   }
   const observer = new MutationObserver(scrollIfPresent);
@@ -52,7 +53,7 @@ function parseHash(hash: string): string | null {
 }
 
 /**
- * Scrolls to the element in the URL's hash when a page opens. Skips elements inside `data-finds-places`, because they
+ * Scrolls to the element in the URL's hash when a page opens. Skips elements inside `data-scrolls-itself`, because they
  * scroll into view on their own.
  */
 export function useScrollToHash(): void {

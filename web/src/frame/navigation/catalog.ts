@@ -30,7 +30,10 @@ export const SEARCHABLE_PAGES: CatalogPage[] = [...CATALOG_PAGES, ...EXTRA_PAGES
 export const isPathUnder = (path: string, href: string): boolean =>
   path === href || (href !== "/" && path.startsWith(`${href}/`));
 
-/** Returns the page that a path belongs to. For example, a product page belongs to Product Research. */
+/**
+ * Returns the page that a path belongs to. For example, a product page belongs to Product Research. If several pages
+ * match, the one with the longest path is the most specific.
+ */
 export const currentCatalogPage = (path: string): CatalogPage | undefined =>
   CATALOG_PAGES.filter(({ href }) => isPathUnder(path, href)).sort(
     (a, b) => b.href.length - a.href.length,

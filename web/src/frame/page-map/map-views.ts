@@ -37,4 +37,6 @@ export function pageMapMatches({ label, description, keywords }: CatalogPage, qu
 
 /** Skips pages that no longer exist. */
 export const findPages = (hrefs: string[]): CatalogPage[] =>
-  hrefs.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);
+  hrefs
+    .map((href) => SEARCHABLE_PAGES.find((page) => page.href === href))
+    .filter((page) => page !== undefined);

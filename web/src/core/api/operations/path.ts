@@ -3,7 +3,7 @@ import { type DataPlane, planePrefix } from "../plane.ts";
 /** The URL of a request, and the ID of the record that the request is about. This is the first ID in the path. */
 export interface Path {
   url: string;
-  record?: string;
+  recordId?: string;
 }
 
 /**
@@ -12,7 +12,7 @@ export interface Path {
  */
 export function path(strings: readonly string[], ...segments: string[]): Path {
   const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
-  return { url: String.raw({ raw: strings }, ...ids), record: segments[0] };
+  return { url: String.raw({ raw: strings }, ...ids), recordId: segments[0] };
 }
 
 /** Builds a path that exists for both data planes. For Keepa, it starts with "/keepa". */

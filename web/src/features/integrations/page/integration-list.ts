@@ -81,12 +81,13 @@ interface IntegrationGroup {
 
 /** Creates the group of the integrations that provide data. Amazon comes first. */
 function createDataGroup(integrations: readonly Integration[]): IntegrationGroup {
-  const getPriority = ({ key }: Integration) => Number(key === "amazon_spapi");
+  const amazon = integrations.filter(({ key }) => key === "amazon_spapi");
+  const others = integrations.filter(({ key }) => key !== "amazon_spapi");
   return {
     id: "data-planes",
     headingId: "grp-data-planes",
     title: "Amazon account and market data",
-    rows: integrations.toSorted((a, b) => getPriority(b) - getPriority(a)),
+    rows: [...amazon, ...others],
   };
 }
 

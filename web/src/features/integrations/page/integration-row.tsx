@@ -61,7 +61,7 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
     <li
       data-connection={key}
       data-open={isOpen || undefined}
-      data-finds-places
+      data-scrolls-itself
       className="border-rule px-panel not-first:border-t data-open:bg-band"
     >
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2 py-3 aura:py-4">

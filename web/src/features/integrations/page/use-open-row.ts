@@ -2,12 +2,13 @@ import { useIsFetching } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { qk } from "#core/api/endpoints.ts";
-import { scrollToAnchor } from "#frame/navigation/anchor-links.ts";
+import { ANCHOR_GAP, scrollToAnchor } from "#frame/navigation/anchor-links.ts";
 import { anchorIntegration } from "./integration-list.ts";
 
 /** Gives the row's details time to render. */
 const SCROLL_DELAY_MS = 50;
 
+/** Returns how many queries are being fetched for the first time. */
 const useInitialFetchCount = (queryKey: readonly unknown[]) =>
   useIsFetching({ queryKey, predicate: ({ state }) => state.dataUpdateCount + state.errorUpdateCount === 0 });
 
@@ -24,10 +25,10 @@ export function useOpenRow() {
   }
 
   const pendingCount = useInitialFetchCount(qk.spapiCheck) + useInitialFetchCount(qk.marketplaces);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every answer that loads moves the target further down
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every response moves the target further down
   useEffect(() => {
     if (!anchor || anchorIntegration(anchor) !== openKey) return;
-    const timer = setTimeout(() => scrollToAnchor(anchor, 12), SCROLL_DELAY_MS);
+    const timer = setTimeout(() => scrollToAnchor(anchor, ANCHOR_GAP), SCROLL_DELAY_MS);
     return () => clearTimeout(timer);
   }, [anchor, openKey, pendingCount]);
 

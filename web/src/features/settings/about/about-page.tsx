@@ -1,3 +1,5 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: the release notes are never reordered
+
 import { Check, RefreshCw, TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { capitalize } from "#shared/format.ts";
@@ -156,12 +158,12 @@ function ReleaseNotes({ state: { releaseNotes, latestVersion } }: { state: Updat
   return (
     <div className="grid gap-2 text-ink-2">
       <h3 className="font-medium text-ink">What's new in {latestVersion}</h3>
-      {[...blocks.entries()].map(([index, block]) =>
+      {blocks.map((block, index) =>
         "text" in block ? (
           <p key={index}>{block.text}</p>
         ) : (
           <ul key={index} className="list-disc pl-5">
-            {[...block.items.entries()].map(([itemIndex, item]) => (
+            {block.items.map((item, itemIndex) => (
               <li key={itemIndex}>{item}</li>
             ))}
           </ul>

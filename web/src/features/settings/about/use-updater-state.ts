@@ -19,21 +19,23 @@ export function useUpdaterState() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: changing `reloadCount` loads the state again
   useEffect(() => {
-    let isCurrent = true;
-    const showState = (newState: UpdateState) => isCurrent && setState(newState);
+    let isActive = true;
+    const showState = (newState: UpdateState) => isActive && setState(newState);
     setFailed(false);
-    updates.state().then(showState, () => isCurrent && setFailed(true));
+    updates.state().then(showState, () => isActive && setFailed(true));
     const unsubscribe = updates.onChange(showState);
     return () => {
-      isCurrent = false;
+      isActive = false;
       unsubscribe();
     };
   }, [updates, reloadCount]);
 
   async function runWhileBusy(call: () => Promise<unknown>, errorMessage: string): Promise<void> {
-    setBusy(++runningCount.current > 0);
+    runningCount.current++;
+    setBusy(true);
     await call().catch(() => toast.error(errorMessage));
-    setBusy(--runningCount.current > 0);
+    runningCount.current--;
+    setBusy(runningCount.current > 0);
   }
   const runUpdaterCall = (call: () => Promise<UpdateState>) =>
     runWhileBusy(() => call().then(setState), "Couldn't reach the updater. Try again.");

@@ -26,15 +26,15 @@ const DENSITY_OPTIONS = (["auto", "compact", "regular", "comfortable"] as const)
 interface RadioChipsProps<Value extends string> {
   name: string;
   options: readonly { value: Value; label: string; icon?: LucideIcon }[];
-  value: Value;
+  selected: Value;
   onChange(value: Value): void;
 }
 
 /** Looks like separate buttons in the sleek layout, and like one segmented control in aura. */
-const RadioChips = <Value extends string>({ name, options, value, onChange }: RadioChipsProps<Value>) => (
+const RadioChips = <Value extends string>({ name, options, selected, onChange }: RadioChipsProps<Value>) => (
   <RadioGroup
     aria-label={name}
-    value={value}
+    value={selected}
     onValueChange={onChange}
     className="flex w-fit flex-wrap gap-2 aura:gap-0.5 aura:rounded-ctl aura:bg-well aura:p-0.5"
   >
@@ -54,7 +54,7 @@ const RadioChips = <Value extends string>({ name, options, value, onChange }: Ra
 
 function ThemePicker() {
   const { theme, setTheme } = useThemeSetting();
-  return <RadioChips name="Theme" options={THEME_PICKER_OPTIONS} value={theme} onChange={setTheme} />;
+  return <RadioChips name="Theme" options={THEME_PICKER_OPTIONS} selected={theme} onChange={setTheme} />;
 }
 
 export function LayoutAndThemePicker() {
@@ -143,7 +143,7 @@ export const DensityPicker = () => (
   <RadioChips
     name="Table density"
     options={DENSITY_OPTIONS}
-    value={useDensitySetting()}
+    selected={useDensitySetting()}
     onChange={setDensitySetting}
   />
 );

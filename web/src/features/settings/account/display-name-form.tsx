@@ -26,7 +26,7 @@ export function DisplayNameForm() {
     schema,
     defaults: { display_name: savedName },
     send: ({ display_name }) => updateName(display_name),
-    toSavedValues: (name) => ({ display_name: collapseSpaces(name ?? "") }),
+    toSavedValues: (newName) => ({ display_name: collapseSpaces(newName ?? "") }),
     successMessage: "Name saved",
     errorMessage: false,
     onError(error): void {

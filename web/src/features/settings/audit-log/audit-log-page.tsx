@@ -14,19 +14,16 @@ import { AuditFilterForm } from "./audit-filter-form.tsx";
 import { AuditTable } from "./audit-table.tsx";
 import { type AuditLog, useAuditLog } from "./use-audit-log.ts";
 
-export function AuditLogPage() {
+export const AuditLogPage = () => (
+  <SettingsFrame>
+    <AuditLogContent />
+  </SettingsFrame>
+);
+
+function AuditLogContent() {
   const { me } = useAuth();
-  return (
-    <SettingsFrame>
-      {!me ? (
-        <UserRecordPlaceholder dataName="the audit log" rows={4} />
-      ) : isOwnerOrAdmin(me.role) ? (
-        <AuditLogPanel />
-      ) : (
-        <AdminsOnlyNotice />
-      )}
-    </SettingsFrame>
-  );
+  if (!me) return <UserRecordPlaceholder dataName="the audit log" rows={4} />;
+  return isOwnerOrAdmin(me.role) ? <AuditLogPanel /> : <AdminsOnlyNotice />;
 }
 
 const AdminsOnlyNotice = () => (

@@ -39,7 +39,8 @@ export const dataSourceKey = ({ feature, metric }: DataSourceRow) => `${feature}
 
 export function freshnessText(freshness: string | null): string {
   const text = freshness?.trim() ?? "";
-  return /^[-–—]?$/.test(text) ? "Nothing recorded yet" : text;
+  const isEmptyOrDash = /^[-–—]?$/.test(text);
+  return isEmptyOrDash ? "Nothing recorded yet" : text;
 }
 
 export function dataSourcePlane({

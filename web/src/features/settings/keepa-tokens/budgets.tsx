@@ -8,6 +8,8 @@ import { type KeepaBudgetLine, keepaBudgetLines } from "./keepa-tokens.ts";
 
 export function KeepaBudgets({ status, onCheckBucket }: { status: KeepaTokenStatus; onCheckBucket(): void }) {
   const { scheduled, tokens } = status;
+  // The service leaves out Zanquill's total usage if the user can't check the token bucket.
+  const canCheckBucket = "global" in status.usage_today;
   return (
     <div className="grid gap-4 text-copy text-ink-2">
       <div className="@container">
@@ -33,7 +35,7 @@ export function KeepaBudgets({ status, onCheckBucket }: { status: KeepaTokenStat
           </p>
         )}
       </div>
-      {"global" in status.usage_today && (
+      {canCheckBucket && (
         <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
           <Button size="sm" variant="secondary" disabled={!status.available} onClick={onCheckBucket}>
             <RefreshCw aria-hidden="true" />

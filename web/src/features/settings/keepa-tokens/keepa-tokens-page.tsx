@@ -27,6 +27,8 @@ function KeepaTokensPanel() {
     queryKey: [...keepaKeys.status, isBucketRequested],
     queryFn: () => keepaApi.status(isBucketRequested),
   });
+  // The first check changes the query's key, so React Query fetches the status by itself.
+  const checkBucket = () => (isBucketRequested ? refetch() : setBucketRequested(true));
   return (
     <>
       <SettingsSection
@@ -36,10 +38,7 @@ function KeepaTokensPanel() {
         actions={<span className="text-ink-3 text-label">Reset at 00:00 UTC</span>}
       >
         {status ? (
-          <KeepaBudgets
-            status={status}
-            onCheckBucket={() => (isBucketRequested ? refetch() : setBucketRequested(true))}
-          />
+          <KeepaBudgets status={status} onCheckBucket={checkBucket} />
         ) : error ? (
           <ErrorState dataName="the token budgets" error={error} onRetry={refetch} />
         ) : (

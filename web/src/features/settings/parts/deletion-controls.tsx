@@ -167,6 +167,7 @@ export function DeleteAccountSection() {
     >
       {isDialogOpen && (
         <ConfirmDialog
+          // Clears the typed confirmation if something else would be deleted now.
           key={summary.join()}
           onClose={() => setDialogOpen(false)}
           title="Delete your account?"

@@ -7,6 +7,11 @@ export function usagePercent(used: number, limit: number): number {
   return clampPercent((used * 100) / limit);
 }
 
+function getBarColorClass(percent: number): string | undefined {
+  if (percent >= 90) return "*:bg-negative";
+  return percent >= 70 ? "*:bg-warning" : undefined;
+}
+
 interface UsageBarProps {
   label: string;
   used: number;
@@ -22,10 +27,7 @@ export function UsageBar({ label, used, limit, isMeter }: UsageBarProps) {
     <ProgressBar
       aria-label={label}
       value={percent}
-      className={mergeClasses(
-        "aura:h-1.5",
-        percent >= 90 ? "*:bg-negative" : percent >= 70 && "*:bg-warning",
-      )}
+      className={mergeClasses("aura:h-1.5", getBarColorClass(percent))}
       {...(isMeter && { role: "meter", "aria-valuemax": limit, "aria-valuenow": used })}
     />
   );

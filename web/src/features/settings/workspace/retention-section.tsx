@@ -28,7 +28,7 @@ export function RetentionSection() {
   const [daysToConfirm, setDaysToConfirm] = useState<number | null>(null);
   const form = useForm({
     unsavedName: "the workspace's history",
-    recordId: savedDays === undefined ? savedDays : "retention",
+    recordId: savedDays === undefined ? undefined : "retention",
     schema,
     defaults: { days: String(savedDays ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),

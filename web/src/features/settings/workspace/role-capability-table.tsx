@@ -79,7 +79,7 @@ const AreaRows = ({ area, currentRole }: CurrentRoleProps & { area: CapabilityAr
         <Note>{area.note}</Note>
       </th>
     </tr>
-    {area.capabilities.map(({ label, min, note }) => (
+    {area.capabilities.map(({ label, minRole, note }) => (
       <TableRow key={label}>
         <TableCell className="whitespace-normal! py-2!">
           {label}
@@ -91,7 +91,7 @@ const AreaRows = ({ area, currentRole }: CurrentRoleProps & { area: CapabilityAr
             data-own={role === currentRole || undefined}
             className="text-center! data-own:bg-ink/5!"
           >
-            {hasRole(role, min) ? (
+            {hasRole(role, minRole) ? (
               <span className="font-medium text-positive">Yes</span>
             ) : (
               <span role="img" aria-label="No" className="text-ink-3">
