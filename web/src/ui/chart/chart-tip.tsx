@@ -27,8 +27,11 @@ export const TooltipBody = ({ label, rows }: { label: ReactNode; rows: readonly 
 );
 
 /** If a line changes its color at zero, returns the color for this value. */
-const getSwatchColor = (color: string | undefined, value: number) =>
-  color?.startsWith("url(") ? CHART_COLORS[value < 0 ? "negative" : "positive"] : color;
+function getSwatchColor(color: string | undefined, value: number) {
+  const isGradient = color?.startsWith("url(");
+  if (!isGradient) return color;
+  return value < 0 ? CHART_COLORS.negative : CHART_COLORS.positive;
+}
 
 interface PayloadEntry {
   name?: string | number;

@@ -19,8 +19,9 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
  * Space and the arrow keys already open the list.
  */
 function openOnLetter(event: KeyboardEvent<HTMLSelectElement>): void {
-  if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
-  if (!hasModifier(event)) event.currentTarget.showPicker();
+  const isCharacter = event.key.length === 1 && event.key !== " ";
+  if (event.target !== event.currentTarget || !isCharacter || hasModifier(event)) return;
+  event.currentTarget.showPicker();
 }
 
 /** Highlights the option under the pointer, so that Enter chooses it, as in other menus. */

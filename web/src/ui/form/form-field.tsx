@@ -100,10 +100,10 @@ function useDescription(htmlFor: string | undefined, noteId: string | undefined)
   useLayoutEffect(() => {
     const control = htmlFor ? document.getElementById(htmlFor) : null;
     if (!control) return;
-    const isOurs = control.hasAttribute("data-field-describedby");
-    if (control.hasAttribute("aria-describedby") && !isOurs) return;
+    const isSetByField = control.hasAttribute("data-field-describedby");
+    if (control.hasAttribute("aria-describedby") && !isSetByField) return;
     for (const name of ["aria-describedby", "data-field-describedby"])
       if (noteId) control.setAttribute(name, noteId);
-      else if (isOurs) control.removeAttribute(name);
+      else if (isSetByField) control.removeAttribute(name);
   }, [htmlFor, noteId]);
 }

@@ -55,17 +55,17 @@ export function useEdits<Values extends FieldValues>(
     const current = form.getValues();
     // Also keep fields that the user changed back to their old value after a save without a response. They look
     // unedited, but the service may have stored the other value.
-    const editBase = keepEdits(
+    const possiblyStoredValues = keepEdits(
       uncertainValues.current ?? uneditedValues,
       baseline.current,
       uneditedValues,
       mergeOptions,
     );
-    const nextWithEdits = keepEdits(current, editBase, next, mergeOptions);
-    const values = keepEdits(current, uneditedValues, nextWithEdits, mergeOptions);
+    const nextWithEdits = keepEdits(current, possiblyStoredValues, next, mergeOptions);
+    const nextWithAllEdits = keepEdits(current, uneditedValues, nextWithEdits, mergeOptions);
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
-    applyValues(values, current);
+    applyValues(nextWithAllEdits, current);
   }
 
   /** Adopts new defaults for all fields that the user hasn't edited, also in the other copies of the values. */

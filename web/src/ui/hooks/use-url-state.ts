@@ -19,7 +19,7 @@ export interface UrlFormat<Values> {
 export function useUrlState<Values extends object>(defaults: Values, urlFormat?: UrlFormat<Values>) {
   const location = useLocation();
   const navigate = useNavigate();
-  const isOwnChange = useNavigationType() === "REPLACE" && location.state?.follows === true;
+  const isOwnChange = useNavigationType() === "REPLACE" && location.state?.isOwnChange === true;
   const readState = () => ({
     locationKey: location.key,
     values: { ...defaults, ...urlFormat?.read(new URLSearchParams(location.search)) },
@@ -37,7 +37,7 @@ export function useUrlState<Values extends object>(defaults: Values, urlFormat?:
   const replaceSearch = useEffectEvent((search: string) =>
     navigate(
       { search, hash: location.hash },
-      { replace: true, preventScrollReset: true, state: { follows: true } },
+      { replace: true, preventScrollReset: true, state: { isOwnChange: true } },
     ),
   );
   useEffect(() => {

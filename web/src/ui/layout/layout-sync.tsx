@@ -97,13 +97,14 @@ export function LayoutSync() {
     }
     const serverState = `${getIdentity(me)} ${me.ui_layout} ${me.ui_layout_changed_at}`;
     const hasServerChanged = serverState !== lastServerState.current;
-    const isPageChange = lastServerState.current === null || page !== lastPage.current;
+    const isFirstSync = lastServerState.current === null;
+    const hasLeftPage = page !== lastPage.current;
     const isOwnChoice = record !== null && !record.synced && isOwnLayoutWrite(record);
     lastPage.current = page;
     const shouldPush = hasServerChanged && decision.action === "push";
     const shouldAdopt = hasServerChanged && decision.action === "adopt" && !isOwnChoice;
     // Changing the layout recreates every form, so wait until the user has left the page.
-    if (shouldAdopt && !isPageChange) return;
+    if (shouldAdopt && !isFirstSync && !hasLeftPage) return;
     lastServerState.current = serverState;
 
     if (isOwnChoice) {

@@ -51,6 +51,7 @@ export function openContextMenuAt(
   { isOpenedByKeyboard }: { isOpenedByKeyboard: boolean },
 ): void {
   const { left, bottom } = element.getBoundingClientRect();
+  // Browsers send button 0 if the user presses the menu key.
   const position = { clientX: left, clientY: bottom, button: isOpenedByKeyboard ? 0 : RIGHT_BUTTON };
   element.dispatchEvent(
     new globalThis.MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...position }),

@@ -2,6 +2,7 @@ import { contrastRatio, type Oklch, oklchToHex, shiftOklch } from "./color.ts";
 import type { ThemeName } from "./schemes.ts";
 
 const WHITE = "#ffffff";
+const MIN_TEXT_CONTRAST = 4.5;
 
 interface FittedAccent {
   accent: Oklch;
@@ -25,7 +26,8 @@ export function fitAccent(initialAccent: Oklch, darkTextColor: string, theme: Th
     const color = oklchToHex(accent);
     const textColor = getTextColor(color);
     const hover = oklchToHex(getHoverColor(accent, theme));
-    if (contrastRatio(textColor, color) >= 4.5 && contrastRatio(textColor, hover) >= 4.5) break;
+    const minContrast = Math.min(contrastRatio(textColor, color), contrastRatio(textColor, hover));
+    if (minContrast >= MIN_TEXT_CONTRAST) break;
     accent = shiftOklch(accent, textColor === WHITE ? -0.004 : 0.004);
   }
   return {

@@ -206,16 +206,17 @@ function deriveDarkSurfaces({ hue, chroma, baseLightness }: PaletteTheme) {
 function deriveLightSurfaces({ hue, chroma, baseLightness }: PaletteTheme) {
   const toNeutral = (lightness: number, factor = 1) => oklchToHex([lightness, chroma * factor, hue]);
   const getPanelColor = (lightness: number) => toNeutral(Math.min(1, Math.max(lightness + 0.03, 0.997)), 0.3);
-  const pageLightness =
-    baseLightness > 0.99
-      ? stepUntil(
-          baseLightness,
-          (lightness) =>
-            contrastRatio(getPanelColor(baseLightness), toNeutral(lightness)) >=
-            LAYER_TARGETS.light.panelOnPage,
-          -0.002,
-        )
-      : baseLightness;
+  // A nearly white page must be darker than planned, or its panels wouldn't stand out.
+  const isNearlyWhite = baseLightness > 0.99;
+  const pageLightness = isNearlyWhite
+    ? stepUntil(
+        baseLightness,
+        (lightness) =>
+          contrastRatio(getPanelColor(baseLightness), toNeutral(lightness)) >=
+          LAYER_TARGETS.light.panelOnPage,
+        -0.002,
+      )
+    : baseLightness;
   const panelColor = getPanelColor(pageLightness);
   const recessLightness = Math.min(pageLightness, 0.975);
   return {

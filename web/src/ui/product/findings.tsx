@@ -160,11 +160,13 @@ interface FindingsListProps {
 export function FindingsList({ findings, grouped = true, empty, label, className }: FindingsListProps) {
   if (findings.length === 0) return empty ? <div className={className}>{empty}</div> : null;
   if (!grouped) return <FindingRows findings={findings} label={label} className={className} />;
+  const normalizedFindings = findings.map((finding) => ({
+    ...finding,
+    severity: normalizeSeverity(finding.severity),
+  }));
   return (
     <div role="group" aria-label={label} className={mergeClasses("grid gap-5", className)}>
-      {groupBySeverity(
-        findings.map((finding) => ({ ...finding, severity: normalizeSeverity(finding.severity) })),
-      ).map(({ severity, items }) => {
+      {groupBySeverity(normalizedFindings).map(({ severity, items }) => {
         const heading = SEVERITY_LABELS[severity].formatCount(items.length);
         return (
           <section key={severity} aria-label={heading}>

@@ -59,7 +59,9 @@ const SourceMarks = ({ plane, provenance }: SourceMarksProps): ReactNode => (
 
 const SourceMarksAbove = byLayout(
   (marks: SourceMarksProps): ReactNode => (
-    <div className="-mb-2 flex items-center gap-2 text-ink-2 empty:hidden">{SourceMarks(marks)}</div>
+    <div className="-mb-2 flex items-center gap-2 text-ink-2 empty:hidden">
+      <SourceMarks {...marks} />
+    </div>
   ),
   () => null,
 );

@@ -52,8 +52,9 @@ export function placeSellerMarkers(
   const markers = new Map<string, Omit<SellerMarker, "radius">>();
   const offMap: LayerCounts = {};
   for (const { layer, located, states, countries } of summaries) {
+    const places = geometry.view === "us" ? states : countries;
     let placedCount = 0;
-    for (const { key, name, country, state, count } of geometry.view === "us" ? states : countries) {
+    for (const { key, name, country, state, count } of places) {
       const position = geometry.point(country, state);
       if (!position) continue;
       const [x, y] = position;

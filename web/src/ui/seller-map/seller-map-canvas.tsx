@@ -90,6 +90,8 @@ function Marker({ marker, index, mapWidth, onShow, onHide }: MarkerProps) {
   const center = { cx: marker.x, cy: marker.y };
   const outerRadius = getLargestValue(radius);
   const lineWidth = 0.0022 * mapWidth;
+  /** The area that reacts to the pointer is larger than the marker. */
+  const pointerRadius = Math.max(1.6 * outerRadius, 0.012 * mapWidth);
   const countTexts = getLayerCounts(marker).map(
     ([layer, count]) => `${sellerCountText(count)} (${SELLER_LAYER_LABELS[layer]})`,
   );
@@ -110,7 +112,7 @@ function Marker({ marker, index, mapWidth, onShow, onHide }: MarkerProps) {
         className={mergeClasses("seller-map-pulse", counts.amazon ? "fill-info" : "fill-notable")}
         style={{ animationDelay: `${Math.min(index, 12) * 60}ms` }}
       />
-      <circle {...center} r={Math.max(1.6 * outerRadius, 0.012 * mapWidth)} className="fill-transparent" />
+      <circle {...center} r={pointerRadius} className="fill-transparent" />
       {radius.amazon && (
         <circle {...center} r={radius.amazon} strokeWidth={lineWidth} className="fill-info stroke-panel" />
       )}

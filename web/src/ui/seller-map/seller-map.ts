@@ -40,7 +40,8 @@ async function loadUsMap(): Promise<SellerMapGeometry> {
   const getCenter = (shape: Polygon | MultiPolygon): Point => {
     const pieces = shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates;
     const polygons = pieces.map((coordinates): Polygon => ({ type: "Polygon", coordinates }));
-    return path.centroid(polygons.reduce((a, b) => (path.area(b) > path.area(a) ? b : a)));
+    const largestPolygon = polygons.reduce((a, b) => (path.area(b) > path.area(a) ? b : a));
+    return path.centroid(largestPolygon);
   };
   const centerByState = new Map(
     feature(topology, states).features.map(({ properties, geometry }) => [

@@ -54,11 +54,14 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
   const { expandable, onToggle, onExpand } = props;
   const customProps = props.rowProps?.(row);
   const details = expanded && expandable?.(row);
+  /** The cells before the columns: the details button, and the checkbox of a selectable row. */
+  const leadingCount = selectable ? 2 : 1;
 
   const element = (
     <TableRow
       {...customProps}
       {...getRowProps(props)}
+      // The header is row 1.
       aria-rowindex={props.isNumbered ? index + 2 : undefined}
       className={mergeClasses(props.canOpen && "cursor-pointer", customProps?.className, props.className)}
     >
@@ -90,10 +93,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       {props.rowWrapper ? props.rowWrapper(row, rowWithMenu) : rowWithMenu}
       {details && (
         <tr data-slot="data-table-detail">
-          <TableCell
-            colSpan={columns.length + 1 + (selectable ? 1 : 0)}
-            className="whitespace-normal bg-recess p-panel"
-          >
+          <TableCell colSpan={columns.length + leadingCount} className="whitespace-normal bg-recess p-panel">
             {details}
           </TableCell>
         </tr>

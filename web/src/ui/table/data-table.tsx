@@ -91,6 +91,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const hasBulkBar = table.multi && props.bulkActions !== undefined && selected.size > 0;
   const isPanel = props.frame !== "none" && !firstRun;
   const parts = { ...props, table, noun };
+  const pluralNoun = `${noun.replace(/(?<=[^aeiou])y$/, "ie")}s`;
 
   function clearSelection() {
     table.clearSelection();
@@ -122,11 +123,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           )}
         >
           {props.refetching && !props.loading && (
-            <div
-              role="progressbar"
-              aria-label={`Refreshing ${noun.replace(/(?<=[^aeiou])y$/, "ie")}s`}
-              data-slot="table-refreshing"
-            />
+            <div role="progressbar" aria-label={`Refreshing ${pluralNoun}`} data-slot="table-refreshing" />
           )}
           {firstRun || (
             <Table

@@ -113,7 +113,11 @@ function useRowWindow(
     initialRect: getWindowSize(),
     observeElementRect: (_, notify) => observePosition(() => notify(getWindowSize())),
     observeElementOffset: ({ scrollElement }, notify) =>
-      observePosition(() => notify(-(scrollElement?.getBoundingClientRect().top ?? 0), false)),
+      observePosition(() => {
+        const top = scrollElement?.getBoundingClientRect().top ?? 0;
+        const isScrolling = false;
+        notify(-top, isScrolling);
+      }),
     scrollToFn() {},
   });
   virtualizer.shouldAdjustScrollPositionOnItemSizeChange = () => false;

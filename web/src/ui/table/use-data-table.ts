@@ -58,7 +58,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const columnState = useColumns(inputs, savedPrefs);
   const sortState = useSort(inputs, savedPrefs);
   const densityState = useDensity(inputs, savedPrefs);
-  const pagingState = usePaging(inputs, sortState.rows);
+  const pagingState = usePaging(inputs.pagination, sortState.rows);
   const rowState = useRowState(inputs, pagingState.pageRows);
 
   return {
@@ -149,7 +149,7 @@ function useDensity<Row>(inputs: TableStateInputs<Row>, savedPrefs: TablePrefs) 
   };
 }
 
-function usePaging<Row>({ pagination, rows: sourceRows }: TableStateInputs<Row>, rows: Row[]) {
+function usePaging<Row>(pagination: TableStateInputs<Row>["pagination"], rows: Row[]) {
   const paging: TablePagination = typeof pagination === "object" ? pagination : {};
   const [localPage, setLocalPage] = useState(0);
   const [localPageSize, setLocalPageSize] = useState<PageSize>(() =>
@@ -185,7 +185,7 @@ function usePaging<Row>({ pagination, rows: sourceRows }: TableStateInputs<Row>,
     page: requestedPage,
     pageSize,
     total,
-    rowCount: serverPaging ? sourceRows.length : total,
+    rowCount: rows.length,
     onPage: setPage,
   });
 

@@ -103,6 +103,7 @@ export function useRowFocus<Row>(
       case "menu": {
         const trigger = row.querySelector<HTMLElement>("[data-row-menu]");
         trigger?.focus();
+        // The button opens the menu when the user presses Enter.
         trigger?.dispatchEvent(
           new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
         );
