@@ -42,6 +42,7 @@ export function encodeCode128(text: string): number[] {
       isSetC = !isSetC;
     } else values.push(text.charCodeAt(index++) - 32);
   }
+  // The start value and the first character both count once.
   const checksum = values.reduce((sum, value, position) => sum + value * position) % 103;
   return [...values, checksum, STOP];
 }

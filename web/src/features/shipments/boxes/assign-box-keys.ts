@@ -17,9 +17,11 @@ function getChangeCost(knownBox: ShipmentBox, box: ShipmentBox): number {
 function calculateCosts(knownBoxes: Boxes, boxes: Boxes): number[][] {
   // Users usually add boxes by copying the one above.
   const addCosts = boxes.map((box, index) => (index > 0 && sameBox(box, boxes[index - 1]!) ? 1 : 2));
+  // After the last known box, all remaining boxes are new.
   const costs = [boxes.map((_, index) => boxes.length - index).concat(0)];
   for (let knownIndex = knownBoxes.length - 1; knownIndex >= 0; knownIndex--) {
     const nextRow = costs[0]!;
+    // The last cost is for removing all remaining known boxes. The loop below replaces the others.
     const row = nextRow.map(() => knownBoxes.length - knownIndex);
     for (let index = boxes.length - 1; index >= 0; index--) {
       const costIfChanged = nextRow[index + 1]! + getChangeCost(knownBoxes[knownIndex]!, boxes[index]!);
@@ -50,16 +52,19 @@ export function assignBoxKeys(knownBoxes: Boxes, serverBoxes: readonly BoxData[]
     const index = boxesWithKeys.length;
     const box = boxes[index]!;
     const knownBox = knownBoxes[knownIndex];
+    if (!knownBox) {
+      boxesWithKeys.push(box);
+      continue;
+    }
     const cost = costs[knownIndex]![index]!;
-    if (knownBox && cost === costs[knownIndex + 1]![index + 1]! + getChangeCost(knownBox, box)) {
+    const nextCosts = costs[knownIndex + 1]!;
+    const isMatch = cost === nextCosts[index + 1]! + getChangeCost(knownBox, box);
+    const wasKnownBoxRemoved = cost === nextCosts[index]! + 1;
+    if (isMatch) {
       boxesWithKeys.push({ ...box, key: knownBox.key });
       knownIndex++;
-    } else if (knownBox && cost === costs[knownIndex + 1]![index]! + 1) {
-      // The known box was removed.
-      knownIndex++;
-    } else {
-      boxesWithKeys.push(box);
-    }
+    } else if (wasKnownBoxRemoved) knownIndex++;
+    else boxesWithKeys.push(box);
   }
   return boxesWithKeys;
 }

@@ -70,18 +70,24 @@ export function addBoxesLike(
   return { boxes: boxes.toSpliced(index + 1, 0, ...copies), addedKeys: copies.map((copy) => copy.key) };
 }
 
+/** A whole number such as "12" or "12.00", or nothing. */
+const UNITS_CELL = /^(\d+(\.0{1,2})?)?$/;
+
 /**
  * Parses a column of units copied from a spreadsheet, with or without its heading. Returns null for anything else,
  * such as cells side by side. "1.000" is rejected because it could mean a thousand.
  */
 export function parsePastedUnits(text: string): number[] | null {
   const lines = text.replaceAll("\r", "").split("\n");
-  const rows = lines.slice(0, lines.findLastIndex((line) => line.trim() !== "") + 1);
-  const cells = rows.map((line) =>
-    removeThousandsCommas((rows.length > 1 ? line.split("\t")[0]! : line).trim()),
-  );
-  if (cells.length > 1 && /\p{L}/u.test(cells[0]!)) cells.shift();
-  return cells.every((cell) => /^(\d+(\.0{1,2})?)?$/.test(cell)) ? cells.map(Number) : null;
+  const lastFilledIndex = lines.findLastIndex((line) => line.trim() !== "");
+  const rows = lines.slice(0, lastFilledIndex + 1);
+  const hasSeveralRows = rows.length > 1;
+  // Only the first column counts. A single row isn't split, so that cells side by side are refused.
+  const firstColumn = hasSeveralRows ? rows.map((row) => row.split("\t")[0]!) : rows;
+  const cells = firstColumn.map((cell) => removeThousandsCommas(cell.trim()));
+  const hasHeading = hasSeveralRows && /\p{L}/u.test(cells[0]!);
+  const unitCells = hasHeading ? cells.slice(1) : cells;
+  return unitCells.every((cell) => UNITS_CELL.test(cell)) ? unitCells.map(Number) : null;
 }
 
 /** Pastes the values into this box and the ones below it. Extra values are dropped. */

@@ -4,9 +4,12 @@ import { includesContentsOf } from "./assign-box-keys.ts";
 
 const mapByKey = (boxes: Boxes) => new Map(boxes.map((box) => [box.key, box]));
 
+/** Stands for the start of the list, where no `base` box comes before an added one. */
+const LIST_START = "";
+
 /** Groups the boxes that aren't in `base` by the key of the last `base` box before them. */
 function groupAddedBoxes(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
-  let previousKey = "";
+  let previousKey = LIST_START;
   return Map.groupBy(boxes, ({ key }) => {
     if (!base.has(key)) return previousKey;
     previousKey = key;
@@ -24,7 +27,9 @@ function mergeBox(baseBox: ShipmentBox, localBox: ShipmentBox, serverBox: Shipme
     localBox.dimension_unit === serverBox.dimension_unit && localBox.weight_unit === serverBox.weight_unit;
   if (!haveSameUnits || !includesContentsOf(serverBox, baseBox)) return null;
   const merged = keepEdits(localBox, baseBox, serverBox);
-  if (!sameBox(merged, keepEdits(serverBox, baseBox, localBox))) return null;
+  // If both people changed the same field, the result depends on whose changes are applied last.
+  const mergedInReverse = keepEdits(serverBox, baseBox, localBox);
+  if (!sameBox(merged, mergedInReverse)) return null;
   return { ...merged, contents: Object.fromEntries(getPackedEntries(merged)) };
 }
 
@@ -58,7 +63,7 @@ export function mergeBoxes(base: Boxes, localBoxes: Boxes, serverBoxes: Boxes): 
     ...(addedLocally.get(key) ?? []),
   ];
 
-  const boxes = getAddedAfter("");
+  const boxes = getAddedAfter(LIST_START);
   for (const baseBox of base) {
     const { key } = baseBox;
     const box = resolveBox(baseBox, localByKey.get(key), serverByKey.get(key));

@@ -67,7 +67,7 @@ export async function trySaveBoxes(
 
 interface BoxSession {
   planId: string;
-  isCurrent: () => boolean;
+  isSameSession: () => boolean;
   store: BoxAutosave;
 }
 
@@ -100,7 +100,7 @@ function createBoxSession(plan: ShipmentPlan, planCache: PlanCache): BoxSession 
     }
   }
   const store = new BoxAutosave(plan, save, { onMoved: (numbers) => showMovedBoxesToast(plan, numbers) });
-  return { planId: plan.id, isCurrent: createSessionCheck(), store };
+  return { planId: plan.id, isSameSession: createSessionCheck(), store };
 }
 
 /**
@@ -145,7 +145,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   const planCache = usePlanCache(plan.id);
   const [session] = useState(
     () =>
-      closedSessions.get().find(({ planId, isCurrent }) => planId === plan.id && isCurrent()) ??
+      closedSessions.get().find(({ planId, isSameSession }) => planId === plan.id && isSameSession()) ??
       createBoxSession(plan, planCache),
   );
   const { store } = session;

@@ -33,7 +33,9 @@ export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
   const isBusy = runner.pendingStep !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
-  const disabledReason = isDemo ? DEMO_REASON : canSend ? undefined : ROLE_REASON;
+  let disabledReason: string | undefined;
+  if (isDemo) disabledReason = DEMO_REASON;
+  else if (!canSend) disabledReason = ROLE_REASON;
   const stepControls = { runner, isDisabled: isBusy || disabledReason !== undefined, disabledReason };
   const panelProps = { plan, stepControls };
 
@@ -70,11 +72,12 @@ export function ConfirmStep({ plan, runner, tracking, onBack }: ConfirmStepProps
 }
 
 function SendPlanPanel({ plan, stepControls, onBack }: StagePanelProps & { onBack(): void }) {
+  const { isDemo } = useShipmentRoles();
   const { errors, issues, planned_units } = plan.validation;
   const warnings = issues.filter((issue) => issue.box == null && !isError(issue));
   return (
     <Panel title="Send to Amazon" bodyClassName="grid gap-3 text-copy">
-      {stepControls.disabledReason === DEMO_REASON && <PlanNote>{DEMO_REASON}.</PlanNote>}
+      {isDemo && <PlanNote>{DEMO_REASON}.</PlanNote>}
       <ul className="grid gap-1">
         {errors.map((error) => (
           <StatusText key={error} as="li" tone="fail">

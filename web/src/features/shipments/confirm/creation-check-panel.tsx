@@ -36,7 +36,6 @@ interface CreationCheckPanelProps {
 /** Asks the user whether Amazon created the plan. Sending the plan again could create a second one. */
 export function CreationCheckPanel({ creation, runner, canResolve }: CreationCheckPanelProps) {
   const [chosenResolution, setChosenResolution] = useState<Resolution | null>(null);
-  const close = () => setChosenResolution(null);
   const isRunning = runner.pendingStep !== null;
   const disabled = !canResolve || isRunning;
 
@@ -92,7 +91,7 @@ export function CreationCheckPanel({ creation, runner, canResolve }: CreationChe
           {...CONFIRMATIONS[chosenResolution.resolution]}
           pending={runner.pendingStep === "create/resolve"}
           onConfirm={(close) => runner.run("create/resolve", chosenResolution).then(close)}
-          onClose={close}
+          onClose={() => setChosenResolution(null)}
         />
       )}
     </Panel>

@@ -1,5 +1,5 @@
 import type { FeeLine, PricedOption, TransportOption } from "#core/api/records/shipments.ts";
-import { sum } from "#shared/arithmetic.ts";
+import { roundTo, sum } from "#shared/arithmetic.ts";
 import { formatCurrency } from "#shared/format.ts";
 
 /** Returns fees minus discounts for each currency, in order of appearance. */
@@ -8,7 +8,9 @@ function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
   const addFee = (sign: number, { value }: FeeLine) => {
     if (value?.amount == null) return;
     const currency = value.code ?? "USD";
-    totals.set(currency, Math.round(((totals.get(currency) ?? 0) + sign * value.amount) * 1e6) / 1e6);
+    const total = (totals.get(currency) ?? 0) + sign * value.amount;
+    // Remove floating-point noise. Otherwise, equal fees could differ.
+    totals.set(currency, roundTo(total, 6));
   };
   for (const fee of fees ?? []) addFee(1, fee);
   for (const discount of discounts ?? []) addFee(-1, discount);

@@ -73,7 +73,6 @@ export const PackingOptionsPanel = ({ plan, stepControls }: StagePanelProps) => 
 
 export function PlacementOptionsPanel({ plan, stepControls: { runner, isDisabled } }: StagePanelProps) {
   const [chosenId, setChosenId] = useState<string | null>(null);
-  const close = () => setChosenId(null);
   const cheapestOption = findCheapestOption(plan.placement_options);
   return (
     <Panel title="Compare placement options" bodyClassName={BODY_CLASS}>
@@ -97,7 +96,10 @@ export function PlacementOptionsPanel({ plan, stepControls: { runner, isDisabled
                 </p>
                 <p>Placement fee after discounts</p>
                 <p className="whitespace-pre-line text-ink-2">
-                  {option.fees?.flatMap(({ description }) => description ?? []).join("\n")}
+                  {option.fees
+                    ?.map(({ description }) => description)
+                    .filter((description) => description != null)
+                    .join("\n")}
                 </p>
                 {option.expiration && <p>Expires {formatDateTime(option.expiration)}</p>}
               </div>
@@ -118,7 +120,7 @@ export function PlacementOptionsPanel({ plan, stepControls: { runner, isDisabled
           confirmLabel="Confirm placement"
           pending={runner.pendingStep === "placement"}
           onConfirm={(close) => runner.run("placement", { option_id: chosenId }).then(close)}
-          onClose={close}
+          onClose={() => setChosenId(null)}
         >
           Amazon fixes the shipments and their destinations. Its placement fee for this option applies.
         </StepConfirmDialog>

@@ -94,6 +94,11 @@ const getLabelPageType = ({ shipping_solution }: InboundShipment, defaultPageTyp
 
 const ARRIVED_STATUSES = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
 
+function getStatusTone(status: InboundShipment["status"]) {
+  if (!status) return "unknown";
+  return ARRIVED_STATUSES.includes(status) ? "pass" : "neutral";
+}
+
 function CardHeader({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShipment }) {
   const { status, destination_fc, carrier, delivery_window: deliveryWindow } = shipment;
   const quote = formatCurrency(shipment.quote_amount, shipment.quote_currency);
@@ -111,7 +116,7 @@ function CardHeader({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundS
           <h3 className="wrap-anywhere font-semibold text-ink">
             {shipment.confirmation_id ?? shipment.amazon_shipment_id}
           </h3>
-          <StatusText tone={status ? (ARRIVED_STATUSES.includes(status) ? "pass" : "neutral") : "unknown"}>
+          <StatusText tone={getStatusTone(status)}>
             {status ? formatAmazonCode(status) : "unknown"}
           </StatusText>
         </div>

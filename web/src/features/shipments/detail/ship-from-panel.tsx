@@ -71,6 +71,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
 
   const planAddress = getNamedAddress(plan.ship_from);
   const defaultAddress = getNamedAddress(defaults?.ship_from);
+  const addLabel = defaultAddress ? "Type another" : "Add the address";
   const canEdit = canDraft && plan.stage === "draft" && plan.origin === "draft" && !plan.locked_reason;
 
   function close() {
@@ -103,7 +104,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
               autoFocus={wasOpen}
               onClick={() => setOpen(true)}
             >
-              {planAddress ? "Change" : defaultAddress ? "Type another" : "Add the address"}
+              {planAddress ? "Change" : addLabel}
             </Button>
           </>
         )
@@ -125,7 +126,12 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
           <Fact
             label="Address"
             valueClassName="wrap-anywhere"
-            detail={planAddress && LOCATION_FIELDS.flatMap((key) => planAddress[key] || []).join(", ")}
+            detail={
+              planAddress &&
+              LOCATION_FIELDS.map((key) => planAddress[key])
+                .filter(Boolean)
+                .join(", ")
+            }
           >
             {planAddress?.name ?? (
               <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>

@@ -17,7 +17,9 @@ export function useShipmentStep(stage: string, confirmClose: () => Promise<boole
   });
   useEffect(() => {
     const { pathname } = location;
-    const handlePopState = () => void (location.pathname === pathname && applyUrlStep());
+    const handlePopState = () => {
+      if (location.pathname === pathname) void applyUrlStep();
+    };
     writeUrlQuery({ step: firstStep });
     window.addEventListener("popstate", handlePopState);
     return () => window.removeEventListener("popstate", handlePopState);

@@ -72,9 +72,15 @@ function labelPlacement({ grid, label }: LabelStock, index: number): string {
 export function shortenTitle(title: string | null | undefined, limit = 50): string {
   const characters = [...collapseSpaces(title ?? "")];
   if (characters.length <= limit) return characters.join("");
-  const startLength = Math.ceil((limit - 3) * 0.7);
-  const endCharacters = characters.slice(startLength + 3 - limit);
-  return `${characters.slice(0, startLength).join("").trimEnd()}...${endCharacters.join("").trimStart()}`;
+  const ellipsis = "...";
+  const remainingLength = limit - ellipsis.length;
+  const startLength = Math.ceil(remainingLength * 0.7);
+  const start = characters.slice(0, startLength).join("").trimEnd();
+  const end = characters
+    .slice(startLength - remainingLength)
+    .join("")
+    .trimStart();
+  return start + ellipsis + end;
 }
 
 function fnskuLabelHtml({ fnsku, title, expiration, condition }: FnskuLabel, options: LabelOptions): string {

@@ -22,18 +22,21 @@ const FILLER = 29;
 const hasCharacter = (mode: SubMode, character?: string) =>
   character !== undefined && CHARACTER_TABLES[mode].includes(character);
 
-/** Returns the latch toward a sub-mode that has the character, or undefined if a shift is enough. */
+/**
+ * Returns the latch toward a sub-mode that has the character, or undefined if a shift is enough. The values are from
+ * the PDF417 standard.
+ */
 function findLatch(
   mode: SubMode,
   character: string,
   nextCharacter?: string,
-): [value: number, to: SubMode] | undefined {
-  if (mode === "punctuation") return [29, "alpha"];
-  if (hasCharacter("lower", character)) return [27, "lower"];
-  if (hasCharacter("mixed", character)) return [28, "mixed"];
+): { value: number; nextMode: SubMode } | undefined {
+  if (mode === "punctuation") return { value: 29, nextMode: "alpha" };
+  if (hasCharacter("lower", character)) return { value: 27, nextMode: "lower" };
+  if (hasCharacter("mixed", character)) return { value: 28, nextMode: "mixed" };
   if (mode !== "mixed") return undefined;
-  if (hasCharacter("alpha", character)) return [28, "alpha"];
-  return hasCharacter("punctuation", nextCharacter) ? [25, "punctuation"] : undefined;
+  if (hasCharacter("alpha", character)) return { value: 28, nextMode: "alpha" };
+  return hasCharacter("punctuation", nextCharacter) ? { value: 25, nextMode: "punctuation" } : undefined;
 }
 
 /** Encodes a string as data codewords. Each codeword combines two values. */
@@ -50,8 +53,8 @@ export function pdf417TextCompaction(text: string): number[] {
       ? undefined
       : findLatch(mode, character, text[index + 1]);
     if (latch) {
-      values.push(latch[0]);
-      mode = latch[1];
+      values.push(latch.value);
+      mode = latch.nextMode;
       continue;
     }
     if (hasCharacter(mode, character)) values.push(CHARACTER_TABLES[mode].indexOf(character));

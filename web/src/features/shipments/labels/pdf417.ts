@@ -21,11 +21,14 @@ function toModules(pattern: number): boolean[] {
 
 const modulo = (value: number) => ((value % PRIME) + PRIME) % PRIME;
 
+/** The most codewords for each level of error correction, starting with level 2. */
+const MAX_CODEWORDS_BY_LEVEL = [40, 160, 320, 863];
+
 /** `codewordCount` includes the data codewords and the length descriptor. */
 function pdf417ErrorCorrectionLevel(codewordCount: number): number {
-  const step = [40, 160, 320, 863].findIndex((maxCount) => codewordCount <= maxCount);
-  if (step < 0) throw new Pdf417Error("Too much data for one PDF417 symbol");
-  return 2 + step;
+  const index = MAX_CODEWORDS_BY_LEVEL.findIndex((maxCount) => codewordCount <= maxCount);
+  if (index < 0) throw new Pdf417Error("Too much data for one PDF417 symbol");
+  return 2 + index;
 }
 
 /** Adds one codeword for the length descriptor. */
@@ -78,13 +81,13 @@ function chooseGrid(dataCount: number, correctionCount: number, space?: BarcodeS
     const { width, height } = getSymbolSize(columns, rows);
     return Math.min(space.width / width, space.height / height);
   };
-  let best = { ...defaultGrid, module: getModuleSize(defaultGrid.columns, defaultGrid.rows) };
-  if (best.module >= MIN_MODULE_SIZE) return defaultGrid;
+  let best = { ...defaultGrid, moduleSize: getModuleSize(defaultGrid.columns, defaultGrid.rows) };
+  if (best.moduleSize >= MIN_MODULE_SIZE) return defaultGrid;
   for (let columns = 2; columns <= 30; columns++) {
     const rows = Math.max(3, pdf417RowCount(dataCount, correctionCount, columns));
-    const module = getModuleSize(columns, rows);
-    if (rows <= 90 && columns * rows <= MAX_CODEWORDS && module > best.module)
-      best = { ...best, columns, rows, module };
+    const moduleSize = getModuleSize(columns, rows);
+    if (rows <= 90 && columns * rows <= MAX_CODEWORDS && moduleSize > best.moduleSize)
+      best = { ...best, columns, rows, moduleSize };
   }
   return best;
 }

@@ -8,11 +8,11 @@ const STAGES_NOT_IN_PROGRESS = ["draft", "cancelled", "shipped", "amazon"];
 
 export function ShipmentTotals({ plans }: { plans: readonly ShipmentSummary[] }) {
   const renderCount = (isCounted: (stage: string) => boolean) => {
-    const { length } = plans.filter(({ stage }) => isCounted(stage));
-    return <span className={length === 0 ? "text-ink-3" : undefined}>{formatInteger(length)}</span>;
+    const count = plans.filter(({ stage }) => isCounted(stage)).length;
+    return <span className={count === 0 ? "text-ink-3" : undefined}>{formatInteger(count)}</span>;
   };
   const renderUnits = (field: "shipped_units" | "received_units") => {
-    const knownUnits = plans.flatMap((plan) => plan[field] ?? []);
+    const knownUnits = plans.map((plan) => plan[field]).filter((units) => units !== null);
     if (knownUnits.length === 0) return <UnknownValue why="No check-in read yet" />;
     return formatInteger(sum(knownUnits));
   };

@@ -4,7 +4,7 @@ import type { PlanItem } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#shared/format.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { type Boxes, type BoxUnitField, getCommonUnit } from "../box.ts";
+import { type Boxes, type BoxUnitField, getCommonUnit, MEASURES } from "../box.ts";
 import { BoxRow, type SharedRowProps } from "./box-row.tsx";
 import { getRemainingUnits } from "./packing-tally.ts";
 import type { BoxActions } from "./use-box-actions.ts";
@@ -40,7 +40,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
       canEdit,
       disabled,
       isWide,
-      hasMixedUnits: { dimension_unit: !dimensionUnit, weight_unit: !weightUnit },
+      showsUnit: { dimension_unit: !dimensionUnit, weight_unit: !weightUnit },
     }),
     [items, actions, canEdit, disabled, isWide, dimensionUnit, weightUnit],
   );
@@ -100,7 +100,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             as="tr"
             rows={rows}
             rowKey={({ key }) => key}
-            maxRows={MAX_RENDERED_FIELDS / (items.length + 4)}
+            maxRows={MAX_RENDERED_FIELDS / (MEASURES.length + items.length)}
             // Always render the rows next to the focused one, so that the arrow keys can reach them before the list has
             // scrolled.
             alwaysRender={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}

@@ -31,8 +31,8 @@ export interface SharedRowProps {
   disabled: boolean;
   /** Whether each product has its own column. */
   isWide: boolean;
-  /** Whether the boxes have different units. If so, each row shows its own. */
-  hasMixedUnits: Record<BoxUnitField, boolean>;
+  /** Whether each row shows its own unit, instead of the table's header. */
+  showsUnit: Record<BoxUnitField, boolean>;
 }
 
 interface BoxRowProps extends Omit<GridRow, "key"> {
@@ -92,7 +92,7 @@ export const BoxRow = memo(function BoxRow({
     />
   );
   const renderUnit = (field: BoxUnitField, name: string) =>
-    sharedProps.hasMixedUnits[field] && (
+    sharedProps.showsUnit[field] && (
       <ChoiceSelect
         aria-label={`${name} unit of ${label}`}
         disabled={disabled}

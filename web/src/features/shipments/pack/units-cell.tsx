@@ -34,7 +34,8 @@ const UnitsInput = ({ row, actions, item, units, canPasteColumn, ...attributes }
     onChange={({ target }) => actions.setUnits(row, item, target.value)}
     onPaste={(event) => {
       const text = event.clipboardData.getData("text/plain");
-      if (attributes.disabled || !/\D/.test(text.trim())) return;
+      const hasOnlyDigits = /^\d*$/.test(text.trim());
+      if (attributes.disabled || hasOnlyDigits) return;
       event.preventDefault();
       const pastedUnits = parsePastedUnits(text);
       if (pastedUnits?.length === 1) actions.setUnits(row, item, String(pastedUnits[0]));

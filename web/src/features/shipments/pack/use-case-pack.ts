@@ -11,9 +11,11 @@ import { trySaveBoxes } from "../boxes/use-box-autosave.ts";
 import { createErrorFormatter } from "../parts/shipment-error.ts";
 import { usePlanCache } from "../parts/use-plan-cache.ts";
 
+const REPLACE_BOXES = true;
+
 export type CasePack = ReturnType<typeof useCasePack>;
 
-/** Asks the service to create one box per case. */
+/** Asks the service to create one box per case.  */
 export function useCasePack(planId: string, store: BoxAutosave) {
   const planCache = usePlanCache(planId);
   const [preview, setPreview] = useState<CasePackPreview | null>(null);
@@ -25,7 +27,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   });
 
   const createBoxes = useWrite<Boxes, ShipmentPlan>({
-    send: () => planCache.write(() => shipmentsApi.casePack(planId, true, store.get().revision)),
+    send: () => planCache.write(() => shipmentsApi.casePack(planId, REPLACE_BOXES, store.get().revision)),
     errorMessage: createErrorFormatter("Couldn't make the case-pack boxes"),
     onSuccess(plan, previousBoxes) {
       store.discard(plan);

@@ -41,7 +41,7 @@ export function useGridView(boxes: Boxes) {
   );
   const goToBox = useLatestCallback((key: string) => {
     const keys = getGroupKeys(key);
-    if (keys.length > 1) setExpanded(addOrRemoveKeys(expanded, keys, true));
+    if (keys.length > 1) setExpanded(new Set([...expanded, ...keys]));
     setActiveKeys(NO_KEYS);
     setPendingFocus({ key, column: "length" });
   });

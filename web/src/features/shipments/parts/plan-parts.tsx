@@ -75,6 +75,7 @@ export function CheckInProgress({ shipped, received, closed = false, className }
   if (!shipped)
     return <div className={mergeClasses("text-ink-3 text-label", className)}>Not checked in yet</div>;
   const receivedUnits = received ?? 0;
+  const isComplete = receivedUnits === shipped;
   const percent = Math.min(100, Math.round((receivedUnits / shipped) * 100));
   let difference: string | undefined;
   if (receivedUnits > shipped) difference = `${formatInteger(receivedUnits - shipped)} over`;
@@ -86,7 +87,7 @@ export function CheckInProgress({ shipped, received, closed = false, className }
         aria-label="Units received"
         aria-valuemax={shipped}
         aria-valuenow={receivedUnits}
-        className={difference ? "*:bg-warning" : receivedUnits === shipped ? "*:bg-positive" : undefined}
+        className={mergeClasses(difference && "*:bg-warning", isComplete && "*:bg-positive")}
       />
       <div className="text-ink-2 text-label tabular-nums">
         {formatInteger(received) ?? "—"} of {formatInteger(shipped)} received

@@ -22,7 +22,10 @@ function showStepOutcome(toastId: string, { status, message, problems = [] }: Am
   else if (status === "in_progress")
     showOutcomeToast(toastId, "info", message, "Use Refresh status in a moment.");
   else {
-    const description = problems.flatMap((problem) => problem.message || []).join(" · ");
+    const description = problems
+      .map((problem) => problem.message)
+      .filter(Boolean)
+      .join(" · ");
     showOutcomeToast(toastId, "error", message, description || undefined);
   }
 }

@@ -10,9 +10,9 @@ export function usePlanCache(id: string) {
   const queryClient = useQueryClient();
   return useMemo(() => {
     const queryKey = shipmentKeys.plan(id);
-    const isCurrent = createSessionCheck();
+    const isSameSession = createSessionCheck();
     const refetch = () => {
-      if (isCurrent()) void refetchQueries(queryClient, [queryKey]);
+      if (isSameSession()) void refetchQueries(queryClient, [queryKey]);
     };
 
     /**
@@ -25,7 +25,7 @@ export function usePlanCache(id: string) {
     ): Promise<Data> {
       try {
         const response = await send();
-        if (isCurrent()) {
+        if (isSameSession()) {
           replaceQueryData(queryClient, queryKey, "plan" in response ? response.plan : response);
           void refetchQueries(queryClient, [shipmentKeys.list()]);
         }

@@ -65,6 +65,7 @@ export function useSaveItemField(id: string, item: PlanItem): SaveItemField {
   return (field, value) => {
     // A failed save may have reached the service anyway, so changing the value back has to be saved too.
     if (!write.error && String(value ?? "") === String(item[field] ?? "")) return false;
+    // Expiration dates are the only values that can be removed.
     return write.runAsync(value === null ? { clear_expiration: true } : { [field]: value });
   };
 }

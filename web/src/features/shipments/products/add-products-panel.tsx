@@ -67,7 +67,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   function addProduct(sku: string): void {
     const quantity = parseCount(getEnteredUnits(sku));
     // Prevent adding this product twice. Other products can be added while the request is running.
-    const isBeingAdded = addItems.pendingInputs.some(([item]) => item?.seller_sku === sku);
+    const isBeingAdded = addItems.pendingInputs.flat().some((item) => item.seller_sku === sku);
     if (quantity === null || isBeingAdded) return;
     addItems.run([{ seller_sku: sku, quantity }], { onError: () => restoreSearch(searchText) });
     setSearchText("");

@@ -146,6 +146,7 @@ function CostLotBadge({ lot: { status, differences = [] } }: { lot: CostLotState
 
 function QuantityFields({ item, canEditItem, onEdit }: ItemProps) {
   const { quantity, units_per_box, boxes } = item;
+  const casePackText = units_per_box && boxes ? `${units_per_box} × ${boxes}` : "none";
   const renderField = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
     <CommitInput
       aria-label={`${label} of ${item.seller_sku}`}
@@ -175,10 +176,8 @@ function QuantityFields({ item, canEditItem, onEdit }: ItemProps) {
             <MutedText>×</MutedText>
             {renderField("boxes", "Boxes", "boxes")}
           </>
-        ) : units_per_box && boxes ? (
-          `${units_per_box} × ${boxes}`
         ) : (
-          "none"
+          casePackText
         )}
       </div>
     </>
