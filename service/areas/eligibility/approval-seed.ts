@@ -68,6 +68,9 @@ const SAMPLE_RECORDS: SampleRecord[] = [
   { scope: "brand", state: "expired", doneCount: 5, expiresIn: -18 },
 ];
 
+/** With fewer products to choose from, records can also be about products that aren't in stock. */
+const MIN_STOCKED_PRODUCTS = 4;
+
 /**
  * Returns a function that finds the products, brands or categories for a sample record. Approved records are about
  * products that the account can sell, and the others about products that need approval.
@@ -76,8 +79,10 @@ function createSubjectFinder(workspace: Workspace) {
   const { products } = workspace.world;
   const brands = [...new Set(products.map(({ brand }) => brand))];
   const categories = [...new Set(products.map(({ subcategory }) => subcategory))];
-  const needsApproval = (asin: string) =>
-    VERDICTS[getPastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
+  function needsApproval(asin: string): boolean {
+    const latestCheck = getPastChecks(workspace, asin).at(-1);
+    return latestCheck !== undefined && VERDICTS[latestCheck.verdict].state === "approval_required";
+  }
   const asins = products.map(({ asin }) => asin);
   const stockedAsins = asins.filter((it) => wasSelling(workspace, it) && needsApproval(it));
 
@@ -85,7 +90,7 @@ function createSubjectFinder(workspace: Workspace) {
     const isApproved = state === "approved";
     switch (scope) {
       case "asin":
-        return stockedAsins.length >= 4 ? stockedAsins : asins.filter(needsApproval);
+        return stockedAsins.length >= MIN_STOCKED_PRODUCTS ? stockedAsins : asins.filter(needsApproval);
       case "brand": {
         const verdict = isApproved ? "open" : "brand-gated";
         return brands.filter((it) => getBrandVerdict(workspace, it) === verdict);

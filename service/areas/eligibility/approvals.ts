@@ -123,6 +123,7 @@ export const getProductApprovals = (workspace: Workspace) =>
     getApprovals(workspace)
       .filter(({ scope }) => scope === "asin")
       .map((approval) => [approval.scope_value, approval] as const)
+      // Oldest first, so that newer records replace older ones.
       .reverse(),
   );
 

@@ -41,10 +41,10 @@ export function getPastChecks(workspace: Workspace, asin: string): (Check & { ro
     .sort((a, b) => b - a)
     .map((round) => {
       const at = getRoundTime(workspace, round);
+      const listedShare = 0.15 + getSeededRandom(workspace, `size ${round}`);
       const isInBulkCheck = isInventorySource(getRoundSource(round))
         ? wasSelling(workspace, asin)
-        : getSeededRandom(workspace, `list ${round} ${asin}`) <
-          0.15 + getSeededRandom(workspace, `size ${round}`);
+        : getSeededRandom(workspace, `list ${round} ${asin}`) < listedShare;
       return {
         round,
         at,

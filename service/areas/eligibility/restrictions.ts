@@ -95,8 +95,9 @@ export function getVerdict(workspace: Workspace, asin: string, at: number): Verd
   // Accounts that sold a product before it was restricted can continue to sell it.
   const usualVerdict = wasSelling(workspace, asin) ? "open" : getRestriction(workspace, product);
   // For a few products, the restrictions change at some point, which may be in the future.
+  const hasChange = chance <= 0.05;
   const changesAt = getOrigin(workspace).at + (getSeededRandom(workspace, `turn ${asin}`) * 180 - 160) * DAY;
-  if (chance > 0.05 || at < changesAt) return usualVerdict;
+  if (!hasChange || at < changesAt) return usualVerdict;
   if (usualVerdict !== "open") return "open";
   return chance < 0.012 ? "closed" : "brand-gated";
 }

@@ -10,7 +10,11 @@ import { liveCheckRoutes } from "./live-checks.ts";
 function getInventoryEligibility(workspace: Workspace): InventoryEligibilityList {
   const { getStoredResult, isConnected } = createEligibilityChecker(workspace);
   const approvalByAsin = getProductApprovals(workspace);
-  const asins = new Set(getAccount(workspace).skus.flatMap(({ asin }) => asin ?? []));
+  const asins = new Set(
+    getAccount(workspace)
+      .skus.map(({ asin }) => asin)
+      .filter((asin) => asin !== null),
+  );
   return {
     amazon_connected: isConnected,
     items: Array.from(asins, (asin) => ({

@@ -1,4 +1,9 @@
-import type { IpRiskAssessment, IpRiskQuery, IpRiskSummary } from "#core/api/records/ip-risk.ts";
+import type {
+  IpRiskAssessment,
+  IpRiskCategory,
+  IpRiskQuery,
+  IpRiskSummary,
+} from "#core/api/records/ip-risk.ts";
 import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#features/ip-risk/vocabulary.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -54,6 +59,13 @@ export const getIpRiskSummary = (
   options = DEFAULT_OPTIONS,
 ): IpRiskSummary => analyzeHistory(context, product, options).summary;
 
+/** The more points, the closer the index is to the top of the category's range. */
+function calculateIndex(category: IpRiskCategory, points: number): number | null {
+  if (category === "insufficient_data") return null;
+  const [min, max] = INDEX_RANGES[category];
+  return Math.round(min + ((max - min) * points) / (points + 60));
+}
+
 /** Calculates an assessment without spending tokens or caching it. */
 export function assessIpRisk(
   context: AssessmentContext,
@@ -69,7 +81,6 @@ export function assessIpRisk(
   const confidence = getConfidence(history, enrich);
   const indicators = buildIndicators(evidence);
   const points = sum(indicators.map((indicator) => indicator.points));
-  const range = category !== "insufficient_data" && INDEX_RANGES[category];
   const participation = getParticipation(history, drops, getSellerId(workspace));
   const sellers = enrich ? participation.sellers : [];
   const matchingSeller = participation.sellers.find(({ affiliation }) => affiliation === "possible");
@@ -79,7 +90,7 @@ export function assessIpRisk(
   return {
     asin: product.asin,
     ...summary,
-    index: range ? Math.round(range[0] + ((range[1] - range[0]) * points) / (points + 60)) : null,
+    index: calculateIndex(category, points),
     index_label: IP_RISK_INDEX_LABEL,
     headline: buildHeadline(evidence),
     indicators,

@@ -169,17 +169,13 @@ export function buildFindings(
   }
 
   const level = confidence.level === "moderate" ? "medium" : confidence.level;
+  const [mainReason, ...otherReasons] = confidence.reasons;
   return {
     ip_evidence: createIpEvidenceFinding(),
     seller_exit: createSellerExitFinding(),
     rapid_churn: createRapidChurnFinding(),
     regating: createFinding("unknown", "Unknown", "Keepa doesn't record who is allowed to sell a product."),
-    data_confidence: createFinding(
-      level,
-      capitalize(level),
-      confidence.reasons[0]!,
-      confidence.reasons.slice(1),
-    ),
+    data_confidence: createFinding(level, capitalize(level), mainReason!, otherReasons),
   };
 }
 

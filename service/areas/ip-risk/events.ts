@@ -24,11 +24,9 @@ export function buildEvents(
     ...createVisitEvents(history, sensitivity),
     ...createContextEvents(history),
   ];
-  const getWeight = ({ strength, finding, kind }: EventDraft) =>
-    [strength === "strong", finding, kind].filter(Boolean).length;
   const buildSnippet = createSnippetBuilder(history, allEvents);
   const events = allEvents
-    .toSorted((a, b) => getWeight(b) - getWeight(a) || b.at - a.at)
+    .toSorted((a, b) => getPriority(b) - getPriority(a) || b.at - a.at)
     .slice(0, MAX_EVENTS)
     .sort((a, b) => a.at - b.at)
     .map((draft): IpRiskEvent => {
@@ -55,6 +53,12 @@ export function buildEvents(
   return { events, unlistedCount: allEvents.length - events.length };
 }
 
+function getPriority({ strength, finding, kind }: EventDraft): number {
+  if (strength === "strong") return 3;
+  if (finding) return 2;
+  return kind ? 1 : 0;
+}
+
 const getDaysBetween = (start: number, end: number) => roundToTenth((end - start) / DAY);
 
 function createVisitTitle(visitCount: number): string {
@@ -64,7 +68,7 @@ function createVisitTitle(visitCount: number): string {
 
 const createVisitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
   findVisits(history, sensitivity).map(({ visits, isFinding }): EventDraft => {
-    const blips = visits.flatMap(({ blip }) => blip ?? []);
+    const blips = visits.map(({ blip }) => blip).filter((blip) => blip !== undefined);
     const [first, last] = [blips[0]!, blips.at(-1)!];
     const minutes = Math.max(...blips.map(({ start, end }) => (end - start) / MINUTE));
     const isSingle = blips.length === 1;

@@ -27,11 +27,11 @@ export function getParticipation(
   drops: readonly Drop[],
   ownId: string,
 ) {
-  const offers = readings.map(({ at }) => world.getOffers(product, at));
-  const winnerIds = offers.map(([first]) => first?.seller.id);
+  const offersByReading = readings.map(({ at }) => world.getOffers(product, at));
+  const winnerIds = offersByReading.map(([buyBoxOffer]) => buyBoxOffer?.seller.id);
   const sellersById = new Map<string, { offer: Offer; seenIndexes: Set<number> }>();
-  offers.forEach((dayOffers, index) => {
-    for (const offer of dayOffers) {
+  offersByReading.forEach((offers, index) => {
+    for (const offer of offers) {
       const seenIndexes = sellersById.get(offer.seller.id)?.seenIndexes ?? new Set<number>();
       sellersById.set(offer.seller.id, { offer, seenIndexes: seenIndexes.add(index) });
     }

@@ -62,7 +62,7 @@ export function createSnippetBuilder(history: History, allEvents: readonly Event
     const from = Math.max(history.readings[0]!.at, start - MARGIN);
     const to = Math.min(history.now, end + MARGIN);
     const nearbyEvents = allEvents.filter((other) => other.at <= to && (other.end ?? other.at) >= from);
-    const folded = Map.groupBy(
+    const hiddenEventsByLabel = Map.groupBy(
       nearbyEvents.filter((other) => other.at !== at && !BANDS[other.type]),
       ({ type }) => HIDDEN_MARKER_LABELS[type] ?? "other flagged moments",
     );
@@ -85,7 +85,7 @@ export function createSnippetBuilder(history: History, allEvents: readonly Event
           return band ? { ...band, from: toIsoString(other.at), to: toIsoString(other.end ?? other.at) } : [];
         }),
       ],
-      folded: [...folded].map(([label, events]) => ({ label, count: events.length })),
+      folded: [...hiddenEventsByLabel].map(([label, events]) => ({ label, count: events.length })),
     };
   };
 }

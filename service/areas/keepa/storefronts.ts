@@ -55,6 +55,7 @@ const getLastAnalyses = defineState(
   (_: Workspace) => new Map<string, { at: number; before?: number }>(),
 );
 
+/** Stores the time of this analysis, and returns what changed since the last one on an earlier day. */
 function recordAnalysis(
   { workspace, world, now }: Context,
   seller: Seller,

@@ -42,12 +42,13 @@ function getSellerName({ sellers }: OfferWatch, followedId: string): string {
 }
 
 function toProductResponse({ workspace, world }: Context, offer: SeenOffer): OfferWatchProduct {
-  const { asin, followedId, state, history, removedAt } = offer;
+  const { asin, followedId, state, removedAt } = offer;
   const watch = getOfferWatch(workspace);
   const product = world.findProduct(asin)!;
   const { checkedAt, status } = getWatchedProduct(watch, asin);
   const listing = getProductOffers(workspace, product, checkedAt!);
-  const [{ at: observedAt, price, fulfillment, buyBox }] = history;
+  const [latestSighting] = offer.history;
+  const { price, fulfillment } = latestSighting;
   const eligibility = createEligibilityChecker(workspace);
   const eligibilityCheck = eligibility.getLatestCheck(asin);
   return {
@@ -65,14 +66,14 @@ function toProductResponse({ workspace, world }: Context, offer: SeenOffer): Off
     shipping: "0.00",
     fulfillment,
     is_prime: fulfillment !== "FBM",
-    is_buy_box: buyBox && observedAt === checkedAt,
+    is_buy_box: latestSighting.buyBox && latestSighting.at === checkedAt,
     buy_box_price: listing.featured_offer_price,
     total_offers: listing.new_offer_count,
     fba_offers: listing.fba_offer_count,
     fbm_offers: listing.fbm_offer_count,
     amazon_on_listing: listing.amazon_is_seller,
     first_observed_at: toIsoString(offer.firstAt),
-    last_observed_at: toIsoString(observedAt),
+    last_observed_at: toIsoString(latestSighting.at),
     removed_at: toIsoStringOrNull(removedAt),
     last_checked_at: toIsoString(checkedAt!),
     last_check_status: status,
@@ -83,6 +84,11 @@ function toProductResponse({ workspace, world }: Context, offer: SeenOffer): Off
       eligibility_checked_at: toIsoStringOrNull(eligibilityCheck?.at),
     },
   };
+}
+
+function hasRequestedState(offer: SeenOffer, state: z.output<typeof productsQuery>["state"]): boolean {
+  if (state === "all") return true;
+  return state === "current" ? offer.state !== "not_observed" : offer.state === state;
 }
 
 export const activityRoutes = [
@@ -119,15 +125,12 @@ export const activityRoutes = [
       sort,
       limit,
     } = member.parseQuery(productsQuery);
+    const isNew = ({ inBaseline, firstAt }: SeenOffer, days: number) =>
+      !inBaseline && firstAt > member.now - days * DAY;
     const products = [...getOfferWatch(member.workspace).offers.values()]
       .filter(({ followedId }) => !competitor_id || followedId === competitor_id)
-      .filter(
-        (it) => state === "all" || (state === "current" ? it.state !== "not_observed" : it.state === state),
-      )
-      .filter(
-        ({ inBaseline, firstAt }) =>
-          !newWithinDays || (!inBaseline && firstAt > member.now - newWithinDays * DAY),
-      )
+      .filter((offer) => hasRequestedState(offer, state))
+      .filter((offer) => !newWithinDays || isNew(offer, newWithinDays))
       .map((offer) => toProductResponse(member, offer));
     const matches = searchItems(products, q, ({ asin, title, brand }) => [asin, title, brand]);
     // The response is a plain list, so the total count goes into a header.

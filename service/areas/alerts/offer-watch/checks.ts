@@ -74,10 +74,12 @@ export function checkNow(context: Context) {
 defineRoutine("alerts.watch-offers", { every: 6 * HOUR, maxMissedRuns: 8 }, (workspace, now) => {
   if (workspace.mode === "demo" || !hasSellers(workspace) || getBlockingReason(workspace)) return;
   const watch = getOfferWatch(workspace);
-  if (toIsoString(now) <= (watch.runs[0]?.started_at ?? "")) return;
+  // When the service makes up for missed runs, a later check may already exist.
+  const latestRunStart = watch.runs[0]?.started_at;
+  if (latestRunStart && toIsoString(now) <= latestRunStart) return;
   const dueBy = toIsoString(now - watch.settings.interval_hours * HOUR);
-  const dueAsins = getConfirmedProducts(workspace).flatMap(({ asin, last_checked_at }) =>
-    (last_checked_at ?? "") <= dueBy ? asin : [],
-  );
+  const dueAsins = getConfirmedProducts(workspace)
+    .filter(({ last_checked_at }) => !last_checked_at || last_checked_at <= dueBy)
+    .map(({ asin }) => asin);
   if (dueAsins.length > 0) runChecks(workspace, watch, startRun(watch, "schedule", now), dueAsins, now);
 });

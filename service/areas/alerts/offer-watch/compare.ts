@@ -51,19 +51,19 @@ function compareSellerOffer(
   const knownOffer = watch.offers.get(key);
   const offer = offers.slice(0, MAX_LISTED_OFFERS).find(({ seller }) => seller.id === seller_id);
   const isMissing = !offer && isCompleteList(offers);
-  const wasMissing = lacked.get(followedId);
-  lacked.set(followedId, wasMissing || isMissing);
+  const isFirstCheck = !lacked.has(followedId);
+  const wasEverMissing = lacked.get(followedId) ?? false;
+  lacked.set(followedId, wasEverMissing || isMissing);
   if (!offer) return knownOffer && isMissing ? recordMiss(knownOffer, watch.settings, now) : [];
 
   const { price, fulfillment, buyBox } = offer;
   const sighting = { at: now, price, fulfillment, buyBox, offerCount: offers.length };
   if (knownOffer) return recordSighting(knownOffer, sighting, offers[0]!.price, watch.settings);
 
-  const inBaseline = wasMissing === undefined;
-  const newOffer = { followedId, asin, inBaseline, firstAt: now, removedAt: null, misses: [] };
+  const newOffer = { followedId, asin, inBaseline: isFirstCheck, firstAt: now, removedAt: null, misses: [] };
   watch.offers.set(key, { ...newOffer, state: "observed", toldPrice: price, history: [sighting] });
-  if (inBaseline) return [];
-  return [{ kind: wasMissing ? "new" : "first_observed", details: { price, fulfillment } }];
+  if (isFirstCheck) return [];
+  return [{ kind: wasEverMissing ? "new" : "first_observed", details: { price, fulfillment } }];
 }
 
 function compareOfferCount(
@@ -97,7 +97,8 @@ function recordMiss(
   now: number,
 ): DetectedChange[] {
   if (offer.state === "not_observed") return [];
-  const confirmations = offer.misses.push(now);
+  offer.misses.push(now);
+  const confirmations = offer.misses.length;
   const isGone =
     confirmations >= settings.removal_confirmations &&
     now - offer.misses[0]! >= settings.removal_min_hours * HOUR;

@@ -49,11 +49,11 @@ export function getMonitoredProducts(workspace: Workspace): MonitoredProduct[] {
     for (const { asin, origin } of getOpenLeads(workspace, "amazon"))
       addProduct(asin, "lead", { isAuthorized: origin.startsWith("supplier") });
   if (settings.include_sightings) {
-    const ids = new Set(getActiveSellers(watch).map(({ seller_id }) => seller_id));
+    const sellerIds = new Set(getActiveSellers(watch).map(({ seller_id }) => seller_id));
     const observations = getObservations(workspace);
     for (const { asin } of observations.getProducts()) {
       const { offers } = observations.getSnapshot(observations.getLatest(asin)!);
-      if (offers.some(({ seller }) => ids.has(seller.id))) addProduct(asin, "sighting");
+      if (offers.some(({ seller }) => sellerIds.has(seller.id))) addProduct(asin, "sighting");
     }
   }
   return sortBy([...productByAsin.values()], (it) => it.amazon_authorized, "desc").slice(0, MAX_PRODUCTS);

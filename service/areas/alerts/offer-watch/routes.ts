@@ -133,7 +133,7 @@ function setAlertSellers({ workspace, parseBody, addAuditDetails }: Context): Of
 function addProducts({ workspace, parseBody }: Context): MonitoredAsinsResult {
   const watch = getOfferWatch(workspace);
   const result: MonitoredAsinsResult = { added: [], skipped_over_limit: [], invalid: [] };
-  const manualAsins = new Set([...watch.products].flatMap(([one, { isManual }]) => (isManual ? one : [])));
+  const manualAsins = new Set([...watch.products].filter(([, { isManual }]) => isManual).map(([id]) => id));
   for (const text of new Set(parseBody(z.object({ asins: z.array(z.string()).min(1) })).asins)) {
     const validAsin = asin.safeParse(text).data;
     if (!validAsin) result.invalid.push(text);

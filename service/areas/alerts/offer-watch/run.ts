@@ -119,9 +119,12 @@ function checkProduct(
   else run.complete++;
 }
 
+/** Adds an observation. It replaces the latest one, unless that is a week newer than the one before. */
 function addObservation(observations: readonly Observation[] = [], observation: Observation): Observation[] {
-  const isOfThisWeek = observations.length > 1 && observations.at(-2)!.at > observation.at - 7 * DAY;
-  return [...(isOfThisWeek ? observations.slice(0, -1) : observations), observation].slice(-MAX_OBSERVATIONS);
+  const secondLatest = observations.at(-2);
+  const replacesLatest = secondLatest !== undefined && secondLatest.at > observation.at - 7 * DAY;
+  const earlierObservations = replacesLatest ? observations.slice(0, -1) : observations;
+  return [...earlierObservations, observation].slice(-MAX_OBSERVATIONS);
 }
 
 /** Whether the alert should report a change. `followedId` is null if the number of offers changed. */
@@ -138,6 +141,7 @@ const shouldReport = (
  */
 function notifyAboutChanges(workspace: Workspace, watch: OfferWatch, now: number): string | null {
   watch.alertTimes = watch.alertTimes.filter((time) => time > now - DAY);
+  // Most important first, like `CHANGE_KINDS`.
   const waitingChanges = Object.keys(CHANGE_KINDS).flatMap((kind) =>
     watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
   );

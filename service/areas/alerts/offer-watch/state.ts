@@ -8,8 +8,8 @@ import { getWatchedProduct, type OfferWatch } from "./records.ts";
 import { runChecks, startRun } from "./run.ts";
 
 const SAMPLE_SIZES = {
-  small: { sellers: 3, productsPerGroup: 2, days: 10 },
-  large: { sellers: 6, productsPerGroup: 5, days: 35 },
+  small: { sellerCount: 3, productsPerGroup: 2, days: 10 },
+  large: { sellerCount: 6, productsPerGroup: 5, days: 35 },
 };
 
 export const getOfferWatch = defineState("alerts.offer-watch", (workspace: Workspace): OfferWatch => {
@@ -56,10 +56,11 @@ export const getOfferWatch = defineState("alerts.offer-watch", (workspace: Works
  */
 function addSampleData(workspace: Workspace, watch: OfferWatch): void {
   const { world } = workspace;
-  const { sellers, productsPerGroup, days } = SAMPLE_SIZES[world.size];
+  const { sellerCount, productsPerGroup, days } = SAMPLE_SIZES[world.size];
   const rng = createRandom(`${workspace.id} offer watch`);
   const lastCheckTime = workspace.clock.now() - 3 * HOUR;
-  for (const seller of world.sellers.slice(1, 1 + sellers)) {
+  const [_amazon, ...thirdPartySellers] = world.sellers;
+  for (const seller of thirdPartySellers.slice(0, sellerCount)) {
     const newSeller = { id: rng.uuid(), seller_id: seller.id, display_name: seller.name };
     watch.sellers.push({ ...newSeller, status: "active", known_asin_enabled: true, checkedAt: null });
     const previousProducts = new Set(world.getStorefront(seller, lastCheckTime - 9 * DAY));

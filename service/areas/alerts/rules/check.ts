@@ -68,9 +68,12 @@ function isTriggered(rule: Rule, value: number): boolean {
   const { metric, operator, threshold, reference, knownLow = Infinity } = rule;
   if (metric === "keepa_historical_low") return value > 0 && value < knownLow;
   const limit = threshold ?? 0;
-  if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
-  if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
-  return reference !== null && hasChangedBy(reference, value, 0, operator === "changed" ? 0 : limit);
+  const wasBelow = reference !== null && reference < limit;
+  const wasAbove = reference !== null && reference > limit;
+  if (operator === "lt") return value < limit && !wasBelow;
+  if (operator === "gt") return value > limit && !wasAbove;
+  const minPercent = operator === "changed" ? 0 : limit;
+  return reference !== null && hasChangedBy(reference, value, 0, minPercent);
 }
 
 const isEventRule = ({ metric }: Rule) => findAlertCondition(metric)?.isEvent === true;

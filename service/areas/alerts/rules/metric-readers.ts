@@ -25,7 +25,7 @@ const readPrice: MetricReader = (context, product) => new Day(context, product).
 const readRank = createMarketReader("rank", "This product currently has no sales rank.");
 const readOfferCount = createMarketReader("offerCount");
 
-const getPrices = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
+const getPrices = (days: readonly Day[]) => days.map(({ price }) => price).filter((price) => price !== null);
 
 export const getPreviousLow = (context: MarketContext, product: Product) =>
   Math.min(...getPrices(getLastDays(context, product).slice(0, -1)));

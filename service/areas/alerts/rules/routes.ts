@@ -69,7 +69,7 @@ export const alertRuleRoutes = [
       z.object({ rule: newRuleSchema, asins: z.array(asin).min(1).max(50) }),
     );
     member.addAuditDetails({ target: rule.name });
-    return respondCreated([...new Set(asins)].map((one) => addRule(member, { ...rule, asin: one })));
+    return respondCreated([...new Set(asins)].map((id) => addRule(member, { ...rule, asin: id })));
   }),
   patch("[/keepa]/alerts/rules/:rule", { permission: "work", audit: "alert_rule.update" }, (member) => {
     const rule = requireRule(member);

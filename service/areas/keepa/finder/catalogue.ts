@@ -13,12 +13,12 @@ import {
   addNote,
   createFlagField,
   createIdListField,
+  createPastDaysReader,
   createPastRangeField,
   createRangeField,
   createTextField,
   createTextListField,
   type Field,
-  readPastDays,
 } from "./field.ts";
 import { OUT_OF_STOCK_FIELDS, SERIES_GROUPS } from "./series-fields.ts";
 
@@ -92,19 +92,19 @@ const FIELD_GROUPS: Record<string, Field[]> = {
         `buyBoxStatsAmazon${days}`,
         `Amazon's Buy Box share (${days} days)`,
         "percent",
-        readPastDays(days, getAmazonBuyBoxShare),
+        createPastDaysReader(days, getAmazonBuyBoxShare),
       ),
       createPastRangeField(
         `buyBoxStatsTopSeller${days}`,
         `Top seller's Buy Box share (${days} days)`,
         "percent",
-        readPastDays(days, (past) => getBuyBoxShares(past)[0]?.share_pct ?? null),
+        createPastDaysReader(days, (past) => getBuyBoxShares(past)[0]?.share_pct ?? null),
       ),
       createPastRangeField(
         `buyBoxStatsSellerCount${days}`,
         `Buy Box winners (${days} days)`,
         "count",
-        readPastDays(days, (past) => getBuyBoxShares(past).length),
+        createPastDaysReader(days, (past) => getBuyBoxShares(past).length),
       ),
     ]),
   ],

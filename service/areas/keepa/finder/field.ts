@@ -39,14 +39,14 @@ const MAX_READINGS = 30;
 const MAX_CHEAP_READINGS = 90;
 
 /** Returns the `getValue` and `effort` of a field that reads past days. */
-export function readPastDays(
+export function createPastDaysReader(
   count: number,
-  getValue: (days: Day[]) => FieldValue,
+  calculate: (days: Day[]) => FieldValue,
   { isCheap = false } = {},
 ): Pick<Field, "getValue" | "effort"> {
   const step = Math.ceil(count / (isCheap ? MAX_CHEAP_READINGS : MAX_READINGS));
   return {
-    getValue: ({ product }, context) => getValue(getLastDays(context, product, count, step)),
+    getValue: ({ product }, context) => calculate(getLastDays(context, product, count, step)),
     effort: (count / step) * (isCheap ? 1 : 10),
   };
 }
@@ -55,5 +55,5 @@ export const createPastRangeField = (
   name: string,
   label: string,
   unit: KeepaUnit,
-  reader: ReturnType<typeof readPastDays>,
+  reader: ReturnType<typeof createPastDaysReader>,
 ): Field => ({ name, label, unit, kind: "range", ...reader });

@@ -28,7 +28,8 @@ const FIELD_NAMES_BY_LABEL = new Map<string, string>([
 ]);
 
 /** For example, "Current", "90 days avg." or "30 days drop %". */
-const MEASURE_PATTERN = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
+const MEASURE_PATTERN =
+  /^(?:current|(?<days>\d+)[ -]days? (?<type>avg|average|drop|change)\.?\s*(?<percent>%)?)$/i;
 /** Splits the text at line breaks and colons, and before comparison signs. */
 const PIECE_SEPARATOR = /\n|:|(?=[≥≤<>])/;
 const BOUND_START = /^[≥≤<>$\d-]/;
@@ -82,10 +83,10 @@ const UNKNOWN_FIELD: Field = {
 
 /** Returns the field for the entry's measure. If Keepa has none for that number of days, returns the closest one. */
 function findMeasuredField({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
-  const [, days, measureName = "", percent] = measure ?? [];
+  const { days, type = "", percent } = measure?.groups ?? {};
   if (!days) return field;
   let prefix = percent ? "deltaPercent" : "delta";
-  if (/^av/i.test(measureName)) prefix = "avg";
+  if (/^av/i.test(type)) prefix = "avg";
   const namePattern = new RegExp(`^${prefix}(\\d+)_${field.name.replace("current_", "")}$`);
   const getDistance = (it: Field) => Math.abs(Number(namePattern.exec(it.name)?.[1]) - Number(days));
   const [nearest] = [...FIELDS.values()]
@@ -122,7 +123,8 @@ function parseBounds(
 }
 
 function parseFilter(field: Field, { values, measure }: Entry): KeepaFinderSelection | null {
-  if (field.kind === "range") return parseBounds(field, values, measure?.[2]?.toLowerCase() === "drop");
+  const isDrop = measure?.groups?.type?.toLowerCase() === "drop";
+  if (field.kind === "range") return parseBounds(field, values, isDrop);
   const [value = ""] = values;
   if (field.kind === "flag") return /^(yes|no)$/i.test(value) ? { [field.name]: /yes/i.test(value) } : null;
   const parsedValue = field.kind === "text" ? value : parseListField(field.kind, value);

@@ -5,7 +5,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { Day, type MarketContext } from "../days.ts";
 import { getAmazonPresence } from "../rows.ts";
-import { createPastRangeField, type Field, type FieldValue, readPastDays } from "./field.ts";
+import { createPastDaysReader, createPastRangeField, type Field, type FieldValue } from "./field.ts";
 import type { Search } from "./selection.ts";
 
 /** Caches the values of slow fields until the next full hour, so that paging and sorting are fast. */
@@ -35,7 +35,7 @@ const SORT_FIELD_REPLACEMENTS = new Map([
       "amazonPresence90",
       "Amazon present, 90 days",
       "percent",
-      readPastDays(90, getAmazonPresence, { isCheap: true }),
+      createPastDaysReader(90, getAmazonPresence, { isCheap: true }),
     ),
   ],
 ]);

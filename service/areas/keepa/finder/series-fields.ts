@@ -6,11 +6,11 @@ import type { Day } from "../days.ts";
 import { getSeriesValues, PRICE_KEYS, SERIES, type Series } from "../series.ts";
 import {
   addNote,
+  createPastDaysReader,
   createPastRangeField,
   createRangeField,
   type Field,
   type FieldValue,
-  readPastDays,
 } from "./field.ts";
 
 const STORED_UNITS: Partial<Record<SeriesUnit, [unit: KeepaUnit, factor: number]>> = {
@@ -29,25 +29,25 @@ interface Period {
   average: number;
 }
 
-function readSeriesPeriod(series: Series, days: number, getValue: (period: Period) => FieldValue) {
-  function getPeriodValue(pastDays: Day[]): FieldValue {
+function createSeriesReader(series: Series, days: number, calculate: (period: Period) => FieldValue) {
+  function calculateFromDays(pastDays: Day[]): FieldValue {
     const dailyValues = pastDays.map(series.getValue);
     const average = averagePastDays(dailyValues);
     if (average === null) return null;
     const values = dailyValues.filter((value) => value !== null);
-    return getValue({ values, latest: dailyValues.at(-1) ?? null, average });
+    return calculate({ values, latest: dailyValues.at(-1) ?? null, average });
   }
   // The other series need the offers of each day.
   const isCheap = series === SERIES.BUY_BOX_SHIPPING || series === SERIES.SALES;
-  return readPastDays(days, getPeriodValue, { isCheap });
+  return createPastDaysReader(days, calculateFromDays, { isCheap });
 }
 
 function createSeriesFields(key: string, series: Series) {
   const { label } = series;
   const [unit, factor] = STORED_UNITS[series.unit] ?? ["count", 1];
   const toStoredValue = (value: number | null) => value && Math.round(value * factor);
-  const readPeriod = (days: number, getValue: (period: Period) => FieldValue) =>
-    readSeriesPeriod(series, days, getValue);
+  const createReader = (days: number, calculate: (period: Period) => FieldValue) =>
+    createSeriesReader(series, days, calculate);
 
   return {
     current: [
@@ -58,7 +58,7 @@ function createSeriesFields(key: string, series: Series) {
         `avg${days}_${key}`,
         `${label}, ${days}-day average`,
         unit,
-        readPeriod(days, ({ average }) => toStoredValue(average)),
+        createReader(days, ({ average }) => toStoredValue(average)),
       ),
     ),
     changes: [7, 30, 90, 180].flatMap((days) =>
@@ -67,7 +67,7 @@ function createSeriesFields(key: string, series: Series) {
           `deltaPercent${days}_${key}`,
           `${label} change vs ${days}-day average`,
           "percent",
-          readPeriod(days, ({ average, latest }) =>
+          createReader(days, ({ average, latest }) =>
             latest === null ? null : getChangePct(average, latest) || 0,
           ),
         ),
@@ -75,7 +75,7 @@ function createSeriesFields(key: string, series: Series) {
           `delta${days}_${key}`,
           `${label} difference from ${days}-day average`,
           unit,
-          readPeriod(days, ({ average, latest }) =>
+          createReader(days, ({ average, latest }) =>
             latest === null ? null : toStoredValue(latest - average),
           ),
         ),
@@ -87,19 +87,19 @@ function createSeriesFields(key: string, series: Series) {
         label: `${label} at its ${days}-day low`,
         unit: "flag",
         kind: "flag",
-        ...readPeriod(days, ({ values, latest }) => latest === Math.min(...values)),
+        ...createReader(days, ({ values, latest }) => latest === Math.min(...values)),
       },
       createPastRangeField(
         `min${days}_${key}`,
         `${label}, lowest in ${days} days`,
         unit,
-        readPeriod(days, ({ values }) => toStoredValue(Math.min(...values))),
+        createReader(days, ({ values }) => toStoredValue(Math.min(...values))),
       ),
       createPastRangeField(
         `max${days}_${key}`,
         `${label}, highest in ${days} days`,
         unit,
-        readPeriod(days, ({ values }) => toStoredValue(Math.max(...values))),
+        createReader(days, ({ values }) => toStoredValue(Math.max(...values))),
       ),
     ]),
   };
@@ -120,7 +120,10 @@ export const OUT_OF_STOCK_FIELDS = PRICE_KEYS.flatMap((key) =>
       `outOfStockPercentage${days}_${key}`,
       `${SERIES[key].label} out of stock (${days} days)`,
       "percent",
-      readPastDays(days, (past) => 100 - (100 * getSeriesValues(SERIES[key], past).length) / past.length),
+      createPastDaysReader(
+        days,
+        (past) => 100 - (100 * getSeriesValues(SERIES[key], past).length) / past.length,
+      ),
     ),
   ),
 );

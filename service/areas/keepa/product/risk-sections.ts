@@ -36,11 +36,11 @@ function checkComplaints(product: Product, complainingBrands: readonly string[])
 }
 
 function checkPrivateLabel(days: readonly Day[], ownSellerId: string): RiskFinding {
-  const sellers = new Set(days.flatMap(({ offers }) => offers.map(({ seller }) => seller.id)));
-  sellers.delete(ownSellerId);
-  const amazon_seen = sellers.delete(AMAZON.id);
-  const metrics = { third_party_sellers: sellers.size, amazon_seen };
-  return sellers.size <= 2 && !amazon_seen
+  const sellerIds = new Set(days.flatMap(({ offers }) => offers.map(({ seller }) => seller.id)));
+  const amazon_seen = sellerIds.has(AMAZON.id);
+  const competitorCount = [...sellerIds].filter((id) => id !== AMAZON.id && id !== ownSellerId).length;
+  const metrics = { third_party_sellers: competitorCount, amazon_seen };
+  return competitorCount <= 2 && !amazon_seen
     ? createFinding(
         "warn",
         "Private label possible",

@@ -117,9 +117,10 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
   },
 ];
 
-export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazonMetric, keepaMetric }) =>
-  [amazonMetric ?? [], keepaMetric ?? []].flat(),
-);
+export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazonMetric, keepaMetric }) => [
+  amazonMetric,
+  keepaMetric,
+]).filter((metric) => metric !== undefined);
 
 /** Returns undefined for metrics that can no longer be chosen. */
 export const findAlertCondition = (metric: string) =>

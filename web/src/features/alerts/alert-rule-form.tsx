@@ -29,6 +29,9 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
     if (inDrawer) fieldElements.focusFirst(TEXT_FIELDS.filter((name) => getValues(name) === ""));
   }, [inDrawer, fieldElements, getValues]);
   const getTitle = (title: string) => (compact ? undefined : title);
+  let submitLabel = "Create rule";
+  if (rule) submitLabel = "Save changes";
+  else if (selection) submitLabel = `Create ${formatCount(selection.asins.length, "rule")}`;
   const buttons = (
     <>
       {onDone && (rule || compact || inDrawer) && (
@@ -37,11 +40,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
         </Button>
       )}
       <SubmitButton form={form} disabled={state.unavailableReason !== undefined}>
-        {rule
-          ? "Save changes"
-          : selection
-            ? `Create ${formatCount(selection.asins.length, "rule")}`
-            : "Create rule"}
+        {submitLabel}
       </SubmitButton>
     </>
   );

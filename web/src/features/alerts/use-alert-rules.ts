@@ -1,6 +1,5 @@
 import { type UseQueryResult, useQueries } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
-import { PLANES } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 
@@ -38,7 +37,7 @@ const combineQueries = (queries: UseQueryResult<PlaneAlertRule[]>[]) => ({
  */
 export const useAlertRules = (plane?: DataPlane) =>
   useQueries({
-    queries: (plane ? [plane] : PLANES).map((one) => RULES_QUERIES[one]),
+    queries: plane ? [RULES_QUERIES[plane]] : Object.values(RULES_QUERIES),
     combine: combineQueries,
   });
 
@@ -46,6 +45,6 @@ const getFiredAt = (rule: AlertRule) => rule.last_triggered_at ?? "";
 
 export const recentlyFiredRules = <Rule extends AlertRule>(rules: readonly Rule[] = [], limit = 5): Rule[] =>
   rules
-    .filter(getFiredAt)
+    .filter(({ last_triggered_at }) => last_triggered_at)
     .sort((a, b) => (getFiredAt(a) < getFiredAt(b) ? 1 : -1))
     .slice(0, limit);

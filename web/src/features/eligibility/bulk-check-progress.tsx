@@ -48,6 +48,7 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
               size="sm"
               variant={needsConnection ? "ghost" : "secondary"}
               onClick={({ detail: clicks }) => {
+                // The second click of a double-click would undo the first.
                 if (clicks > 1) return;
                 if (busy) run.stop();
                 else if (batchId) void run.resume(batchId);

@@ -65,7 +65,7 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
 
   interface RunControls {
     /** Whether the user is still in the workspace where the check started. */
-    isCurrent(): boolean;
+    isSameWorkspace(): boolean;
     updateState(change: Partial<BulkCheckRunState>): void;
     shouldStop(): boolean;
   }
@@ -73,28 +73,29 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
   async function runExclusively(task: (run: RunControls) => Promise<void>): Promise<void> {
     if (getRunner().currentRun) return;
     const currentRun: Runner["currentRun"] = {};
-    const isCurrent = () => getRunner().currentRun === currentRun;
+    const isSameWorkspace = () => getRunner().currentRun === currentRun;
     updateRunner({ currentRun });
     await task({
-      isCurrent,
-      updateState: (change) => isCurrent() && updateRunner({ state: { ...getRunner().state, ...change } }),
-      shouldStop: () => !isCurrent() || currentRun.isStopRequested === true,
+      isSameWorkspace,
+      updateState: (change) =>
+        isSameWorkspace() && updateRunner({ state: { ...getRunner().state, ...change } }),
+      shouldStop: () => !isSameWorkspace() || currentRun.isStopRequested === true,
     });
-    if (!isCurrent()) return;
+    if (!isSameWorkspace()) return;
     updateRunner({ currentRun: undefined });
     void refetchQueries(queryClient, affectedBy.analysis);
   }
 
   async function checkRemaining(
     savedBatch: EligibilityBatchDetail,
-    { isCurrent, updateState, shouldStop }: RunControls,
+    { isSameWorkspace, updateState, shouldStop }: RunControls,
   ) {
     let batch = savedBatch;
     const { id, label, total, checked, items } = batch;
     updateState({ ...IDLE_STATE, phase: "checking", batchId: id, label, total, done: checked });
     const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
     const endState = await runChunks(id, asins, shouldStop, (response) => {
-      if (!isCurrent()) return;
+      if (!isSameWorkspace()) return;
       batch = addResults(batch, response);
       updateState({ done: batch.checked });
       writeInventoryEligibility(queryClient, response.items);
@@ -129,7 +130,8 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
         try {
           await checkRemaining(await ungatingApi.batch(id), run);
         } catch (error) {
-          if (run.isCurrent()) showErrorToast(error, getServiceMessage(error, "Couldn't continue the check"));
+          if (run.isSameWorkspace())
+            showErrorToast(error, getServiceMessage(error, "Couldn't continue the check"));
         }
       }),
     /** Stops the check before its next chunk. */
@@ -149,7 +151,7 @@ export function useBulkEligibilityRun(page: CheckPage): BulkCheckRun {
   const queryClient = useQueryClient();
   const allRunners = runners.use();
   const actions = useMemo(() => createRunActions(page, queryClient), [page, queryClient]);
-  useEffect(() => actions.resetIfIdle, [actions]);
+  useEffect(() => () => actions.resetIfIdle(), [actions]);
   const { state } = allRunners[page] ?? IDLE_RUNNER;
   return {
     ...actions,

@@ -37,12 +37,11 @@ export function findingPeriodLabel(days?: number | null): string | null {
 export const mergeFindingSections = (
   ...sources: (Partial<Record<SectionKey, RiskAnalysisSection>> | null | undefined)[]
 ): RiskAnalysisSection[] =>
-  FINDING_SECTIONS.flatMap((key) => {
-    const sections = sources.flatMap((source) => source?.[key] ?? []);
-    return (
-      sections.find(({ status }) => !UNSETTLED_SECTION_STATUSES.includes(status)) ?? sections.slice(0, 1)
-    );
-  });
+  FINDING_SECTIONS.map((key) => {
+    const sections = sources.map((source) => source?.[key]).filter((section) => section != null);
+    const conclusiveSection = sections.find(({ status }) => !UNSETTLED_SECTION_STATUSES.includes(status));
+    return conclusiveSection ?? sections[0];
+  }).filter((section) => section !== undefined);
 
 /**
  * Formats the `ip_brands` parameter of a Keepa analysis. Commas separate the brands, so commas inside a name are

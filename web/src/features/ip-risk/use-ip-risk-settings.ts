@@ -11,7 +11,9 @@ export function useIpRiskSettings() {
     onError: setSaveError,
   });
   const savedSettings = useMemo(() => normalizeIpRiskSettings(record?.ip_risk), [record]);
-  const pendingSettings = pendingChanges.flatMap(({ ip_risk }) => ip_risk ?? []);
+  const pendingSettings = pendingChanges
+    .map(({ ip_risk }) => ip_risk)
+    .filter((change) => change !== undefined);
   const settings: IpRiskSettings =
     pendingSettings.length > 0 ? Object.assign({}, savedSettings, ...pendingSettings) : savedSettings;
 

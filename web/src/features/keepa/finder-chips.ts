@@ -40,9 +40,8 @@ function formatFinderValue(unit: string, value: number): string {
   if (unit === "cents") return `${value < 0 ? "-" : ""}$${formatDollars(Math.abs(value))}`;
   if (unit === "percent") return `${value}%`;
   if (unit === "grams") return `${formatPounds(value)} lb`;
-  return (
-    (unit === "count" || unit === "rank" ? formatDecimal(value, 3) : null) ?? formatKeepaValue(unit, value)
-  );
+  const decimalText = unit === "count" || unit === "rank" ? formatDecimal(value, 3) : null;
+  return decimalText ?? formatKeepaValue(unit, value);
 }
 
 /** Returns null if the range has no bounds. */
@@ -60,6 +59,8 @@ function formatRange(
   if (minText) return `at least ${minText}`;
   return maxText && `up to ${maxText}`;
 }
+
+const AMAZON_LABELS = { no: "Amazon not selling", yes: "Amazon selling", "": null };
 
 function createSimpleChips(
   selection: KeepaFinderSelection,
@@ -91,10 +92,7 @@ function createSimpleChips(
     ...createNumberChips(soldMin, (count) => `Bought in past month: ${formatInteger(count)}+`),
     ...createNumberChips(topPctMax, (share) => `Sales rank in the top ${share}% of its category`),
     ...createNumberChips(fbaMax, (count) => `At most ${count} FBA ${pluralize(count, "seller")}`),
-    ...createChips(
-      [amazon],
-      { no: "Amazon not selling", yes: "Amazon selling", "": null }[amazonFilterState(selection)],
-    ),
+    ...createChips([amazon], AMAZON_LABELS[amazonFilterState(selection)]),
     ...createListChips(category, "Category", getCategoryName),
     ...createListChips("rootCategory", "Category", getCategoryName),
     ...createListChips(brands, "Brand"),

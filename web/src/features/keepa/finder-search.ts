@@ -97,7 +97,9 @@ const filterValueSchema = z.union([
   z.array(z.string()),
   z.array(z.number()),
 ]);
-const sortSchema = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
+const sortSchema = z.array(
+  z.tuple([z.string(), z.enum(["asc", "desc"])]).transform(([field, dir]): FinderSort => ({ field, dir })),
+);
 
 /**
  * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the current sort order and page
@@ -109,10 +111,10 @@ export function applyQuery(search: FinderSearch, query: Record<string, unknown>)
     if (NON_FILTER_KEYS.includes(key)) continue;
     sel = updateFilter(sel, key, filterValueSchema.safeParse(value).data);
   }
-  const sortPair = sortSchema.safeParse(query.sort).data?.[0];
+  const newSort = sortSchema.safeParse(query.sort).data?.[0];
   return {
     sel,
-    sort: sortPair ? { field: sortPair[0], dir: sortPair[1] } : search.sort,
+    sort: newSort ?? search.sort,
     perPage: Number(query.perPage) || search.perPage,
   };
 }

@@ -65,9 +65,12 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
 }
 
 /** Returns true if the text is invalid. In that case, it stays in its field, so that the user can correct it. */
-export const isInvalidFilterText = (filter: SimpleFilter, text: string) =>
-  filter !== "brands" &&
-  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && parseFilterNumber(text) === null));
+export function isInvalidFilterText(filter: SimpleFilter, text: string): boolean {
+  if (filter === "brands") return false;
+  // A sign without a number, such as "$", counts as empty.
+  const isEmpty = !/[\w%]/.test(text);
+  return isInvalidNumber(text.replace(/[$k]/gi, "")) || (!isEmpty && parseFilterNumber(text) === null);
+}
 
 export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSelection): "no" | "yes" | "" {
   if (!Array.isArray(codes) || codes.length === 0) return "";

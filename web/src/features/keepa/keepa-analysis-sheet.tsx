@@ -71,9 +71,9 @@ function AnalysisContent({ asin, aside }: { asin: string; aside: ReactNode }) {
       </SheetHeader>
       <div className="isolate grid gap-4 p-5 aura:p-6">
         {aside}
-        {request.error ? (
-          <AnalysisError {...request} />
-        ) : analysis ? (
+        {request.error && <AnalysisError {...request} />}
+        {!request.error && !analysis && <TableSkeleton rows={6} />}
+        {!request.error && analysis && (
           <Tabs mode="tabs" value={tab} onValueChange={setTab} className="-mt-2 gap-4">
             <TabsList aria-label="Keepa analysis sections">
               {TABS.map(({ value, label }) => (
@@ -93,8 +93,6 @@ function AnalysisContent({ asin, aside }: { asin: string; aside: ReactNode }) {
               </TabsContent>
             ))}
           </Tabs>
-        ) : (
-          <TableSkeleton rows={6} />
         )}
       </div>
     </>

@@ -15,7 +15,7 @@ export function KeepaSheetHost() {
   useKeepaLinkInterception();
   // Closes the sheet before the next page's effects run, because they may open another one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path changes
-  useLayoutEffect(() => closeKeepaSheet, [path]);
+  useLayoutEffect(() => () => closeKeepaSheet(), [path]);
 
   return (
     asin && (

@@ -33,7 +33,7 @@ interface MonthlySales {
 const describeBoughtCount = (boughtCount: string): MonthlySales => ({
   value: boughtCount,
   detail: "bought last month",
-  title: `Amazon's "bought in past month" figure as Keepa reports it: ${boughtCount} means at least ${boughtCount.slice(0, -1)}.`,
+  title: `Amazon's "bought in past month" figure as Keepa reports it: ${boughtCount} means at least ${boughtCount.replace("+", "")}.`,
 });
 
 function describe30DayDrops(drops30Days: number, drops90Days: number | null): MonthlySales {

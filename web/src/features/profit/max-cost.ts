@@ -38,6 +38,9 @@ const AMAZON_FEE_LINE_KEYS = [
 ];
 const PURCHASE_COST_LINE_KEYS = ["acquisition_cost", "acquisition_tax", "misc_fee_pct"];
 
+/** Smaller differences disappear when amounts are rounded to cents. */
+const HALF_CENT = 0.005;
+
 const createKnownState = (value: string): MaxCostState => ({ kind: "known", value, reason: null });
 const createNoneState = (reason: string): MaxCostState => ({ kind: "none", value: null, reason });
 const createUnknownState = (reason: string): MaxCostState => ({ kind: "unknown", value: null, reason });
@@ -79,7 +82,7 @@ function describeCosts({ price, amazonFees, costs, remaining }: CostsBeforePurch
   if (amazonFees !== null) {
     const otherCosts = roundToCents(costs - amazonFees);
     costsText = `Amazon's fees are ${formatCurrency(amazonFees)}`;
-    if (otherCosts >= 0.005) costsText += ` and your other costs ${formatCurrency(otherCosts)}`;
+    if (otherCosts >= HALF_CENT) costsText += ` and your other costs ${formatCurrency(otherCosts)}`;
   }
   return `At ${formatCurrency(price)}, ${costsText}, leaving ${formatCurrency(remaining)} before your cost`;
 }
@@ -102,7 +105,7 @@ function maxCostWhyNone(
       return `${costSummary}, too little for your ${formatExactPercent(minimumPercent)} ${targetLabel(constraint)} at any cost.`;
   }
   const minimumProfit = getTargetValue(targets, "min_profit");
-  if (minimumProfit !== null && remaining < minimumProfit + 0.005) {
+  if (minimumProfit !== null && remaining < minimumProfit + HALF_CENT) {
     return `${costSummary}, which is below your ${formatCurrency(minimumProfit)} minimum profit.`;
   }
   return `${costSummary}, too little to meet ${targetPhrase} at any cost.`;

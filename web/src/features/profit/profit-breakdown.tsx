@@ -103,14 +103,15 @@ function SectionRows({ section, profit }: SectionRowsProps) {
   const total = profit[section.total];
   const lines = profit.lines.filter(({ group }) => group === key);
   const needsCost = key === "landed_cost" && profit.missing_inputs.includes("acquisition_cost");
+  const isEmpty = lines.length === 0;
   const emptyText = key === "amazon_fee" && lacksFees(profit.missing_inputs) ? "Unknown" : "None";
   const note = needsCost
-    ? `Cost price: enter it above to include it${lines.length > 0 ? "" : " (no freight or prep set)"}`
-    : lines.length === 0 && emptyText;
+    ? `Cost price: enter it above to include it${isEmpty ? " (no freight or prep set)" : ""}`
+    : isEmpty && emptyText;
   return (
     <>
       <BreakdownRow label={label} className="border-rule border-t font-medium text-ink">
-        {toNumberOrNull(total) === null ? lines.length === 0 && emptyText : formatDeduction(total)}
+        {toNumberOrNull(total) === null ? isEmpty && emptyText : formatDeduction(total)}
       </BreakdownRow>
       {lines.map((line) => (
         <BreakdownRow key={line.key} label={line.label} className="text-label [&>th]:pl-3">

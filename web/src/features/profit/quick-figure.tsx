@@ -12,10 +12,10 @@ interface QuickFigureProps {
 }
 
 /** A large figure with its label, for use in a `dl`. */
-export const QuickFigure = ({ label, value, tone, reason }: QuickFigureProps) => (
+export const QuickFigure = ({ label, value, tone: signal, reason }: QuickFigureProps) => (
   <div className="min-w-0">
     <dt className={`truncate ${LABEL_STYLE}`}>{label}</dt>
-    <dd className={mergeClasses(FIGURE_STYLE, "mt-1 text-stat", TONE_TEXT_CLASS[toneOf(tone)])}>
+    <dd className={mergeClasses(FIGURE_STYLE, "mt-1 text-stat", TONE_TEXT_CLASS[toneOf(signal)])}>
       {value || <UnknownValue why={reason} className="text-lead" />}
     </dd>
   </div>

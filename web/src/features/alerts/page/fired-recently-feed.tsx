@@ -12,6 +12,9 @@ export function FiredRecentlyFeed() {
   const firedRules = recentlyFiredRules(data);
   const [isOpen, setOpen] = useState(true);
   const id = useId();
+  let emptyText = "No rule has fired yet. When one does, it shows here and under Notifications.";
+  if (isLoading) emptyText = "Loading…";
+  else if (!data) emptyText = "Recent alerts appear here once your rules have loaded.";
   return (
     <Panel aria-labelledby={id}>
       <div className="flex flex-wrap items-baseline justify-between gap-x-3 px-panel py-3">
@@ -33,15 +36,7 @@ export function FiredRecentlyFeed() {
           All alert notifications
         </Link>
       </div>
-      {isOpen && firedRules.length === 0 && (
-        <p className="px-panel pb-4 text-copy text-ink-3">
-          {isLoading
-            ? "Loading…"
-            : data
-              ? "No rule has fired yet. When one does, it shows here and under Notifications."
-              : "Recent alerts appear here once your rules have loaded."}
-        </p>
-      )}
+      {isOpen && firedRules.length === 0 && <p className="px-panel pb-4 text-copy text-ink-3">{emptyText}</p>}
       {isOpen && firedRules.length > 0 && (
         <ul>
           {firedRules.map((rule) => (

@@ -46,9 +46,7 @@ export function ConditionFields({ state }: { state: AlertRuleFormState }) {
           ))}
         </NativeSelect>
       </FormField>
-      {state.yesNo ? (
-        <p className="text-copy text-ink-2">{type.hint}</p>
-      ) : (
+      {state.hasValue ? (
         <div className="grid grid-cols-2 items-start gap-3">
           <SelectField
             form={form}
@@ -65,6 +63,8 @@ export function ConditionFields({ state }: { state: AlertRuleFormState }) {
             disabled={operator === "changed"}
           />
         </div>
+      ) : (
+        <p className="text-copy text-ink-2">{type.hint}</p>
       )}
     </>
   );

@@ -56,7 +56,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...target }: AlertRule
     recordId: rule?.id,
     schema: productList ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (edited, before) => saveRules({ edited, original: before }, target),
+    send: (edited, original) => saveRules({ edited, original }, target),
     invalidates: [qk.alertRules],
     closeView: onDone,
     toSavedValues: rule && (({ values }): AlertRuleFormValues => values),
@@ -101,7 +101,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...target }: AlertRule
     /** The products that get a rule, if the form is for a list. */
     selection: productList && selectProducts(productList, { metric, operator }),
     unavailableReason: choice.reason,
-    yesNo: type.unit === "flag",
+    hasValue: type.unit !== "flag",
     isDiscordMissing: channels.includes("discord") && hasDiscord === false,
   };
 }

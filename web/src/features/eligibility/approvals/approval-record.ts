@@ -73,9 +73,8 @@ function isExpiringSoon(record: ApprovalRecord, today: Date): boolean {
 
 export type ApprovalFilter = "all" | "expiring" | ApprovalState;
 
-export const filterApprovals = (records: readonly ApprovalRecord[], filter: ApprovalFilter, today: Date) =>
-  records.filter(
-    (record) =>
-      filter === "all" ||
-      (filter === "expiring" ? isExpiringSoon(record, today) : getApprovalState(record) === filter),
-  );
+export function filterApprovals(records: readonly ApprovalRecord[], filter: ApprovalFilter, today: Date) {
+  if (filter === "all") return [...records];
+  if (filter === "expiring") return records.filter((record) => isExpiringSoon(record, today));
+  return records.filter((record) => getApprovalState(record) === filter);
+}

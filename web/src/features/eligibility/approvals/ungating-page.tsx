@@ -37,6 +37,19 @@ export function UngatingPage() {
       </Button>
     );
 
+  function renderRecords() {
+    if (!records && error) return <ErrorState dataName="your approvals" error={error} onRetry={refetch} />;
+    if (!records) return <TableSkeleton rows={5} />;
+    if (records.length > 0)
+      return <ApprovalList records={records} onEdit={(record) => setEditor({ open: true, record })} />;
+    return (
+      <EmptyState title="No approvals tracked yet" actions={renderTrackButton("Track your first approval")}>
+        When a product shows <strong className="font-medium text-ink">Restricted</strong> in research, add its
+        brand, category or ASIN here. You get a checklist of the usual steps, expiry reminders and a place to
+        keep invoices and letters of authorization.
+      </EmptyState>
+    );
+  }
   return (
     <>
       <PageHeader
@@ -54,24 +67,7 @@ export function UngatingPage() {
           Zanquill never creates documents or submits applications. Upload only genuine invoices and letters
           you received from suppliers or the brand.
         </p>
-        {!records ? (
-          error ? (
-            <ErrorState dataName="your approvals" error={error} onRetry={refetch} />
-          ) : (
-            <TableSkeleton rows={5} />
-          )
-        ) : records.length === 0 ? (
-          <EmptyState
-            title="No approvals tracked yet"
-            actions={renderTrackButton("Track your first approval")}
-          >
-            When a product shows <strong className="font-medium text-ink">Restricted</strong> in research, add
-            its brand, category or ASIN here. You get a checklist of the usual steps, expiry reminders and a
-            place to keep invoices and letters of authorization.
-          </EmptyState>
-        ) : (
-          <ApprovalList records={records} onEdit={(record) => setEditor({ open: true, record })} />
-        )}
+        {renderRecords()}
       </div>
       <ApprovalEditorSheet {...editor} onClose={() => setEditor({ open: false })} />
     </>
@@ -102,8 +98,9 @@ function ApprovalList({
   );
   /** If the user is adding a document to a record, asks the user before closing the record. */
   const closingPart = useClosingPart((query) => query.get("record") !== selectedId);
-  const selectRecord = async (id: string | null) =>
-    (await confirmClose(closingPart)) && changeView({ selectedId: id });
+  async function selectRecord(id: string | null) {
+    if (await confirmClose(closingPart)) changeView({ selectedId: id });
+  }
   const visibleRecords = filterApprovals(records, filter, useToday());
   const selectedRecord = records.find(({ id }) => id === selectedId);
 

@@ -155,7 +155,8 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     },
     /** If the list changes during a sweep, the products that were already checked still count toward the cap. */
     setSweep(asins: readonly string[] | null, cap: number): void {
-      sweep = asins && { cap, sent: 0, ...sweep, asins };
+      const currentSweep = sweep ?? { cap, sent: 0 };
+      sweep = asins && { ...currentSweep, asins };
       scheduleLoad();
       scheduleSweepCheck();
     },

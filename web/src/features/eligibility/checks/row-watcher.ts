@@ -15,7 +15,7 @@ export function createRowWatcher(onSeen: () => void) {
   function handleEntries(entries: IntersectionObserverEntry[]): void {
     const visibleElements = entries.filter((entry) => entry.isIntersecting).map((entry) => entry.target);
     for (const element of visibleElements) observer?.unobserve(element);
-    addSeen(visibleElements.flatMap((element) => element.getAttribute("data-eligibility-asin") ?? []));
+    addSeen(visibleElements.map((element) => element.getAttribute("data-eligibility-asin")!));
   }
 
   const createRef =

@@ -41,17 +41,17 @@ const ShowOnChartButton = ({ event, number, onShow }: EventProps) => (
 );
 
 export function IpRiskEventList({ assessment: { events }, onShow }: EventSectionProps) {
-  const rows = events.flatMap((event, i) =>
-    event.kind && event.kind !== "context" ? (
-      <EventExplanation key={event.id} event={event} number={i + 1} onShow={onShow} />
-    ) : (
-      []
-    ),
-  );
+  const explainedEvents = events
+    .map((event, i) => ({ event, number: i + 1 }))
+    .filter(({ event }) => event.kind && event.kind !== "context");
   return (
     <IpRiskReportSection id="ipr-indicators" title="Seller-count events explained">
-      {rows.length > 0 ? (
-        <ul className="-my-3 divide-y divide-rule">{rows}</ul>
+      {explainedEvents.length > 0 ? (
+        <ul className="-my-3 divide-y divide-rule">
+          {explainedEvents.map(({ event, number }) => (
+            <EventExplanation key={event.id} event={event} number={number} onShow={onShow} />
+          ))}
+        </ul>
       ) : (
         <ReportNote>No seller-count drop or rapid fluctuation worth describing in this window.</ReportNote>
       )}

@@ -1,6 +1,6 @@
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { clampPercent } from "#shared/arithmetic.ts";
-import { formatCount, formatDate, formatDateTime, joinWithDots } from "#shared/format.ts";
+import { formatCount, formatDate, formatDateTime, joinWithDots, yesNo } from "#shared/format.ts";
 import {
   Table,
   TableBody,
@@ -104,7 +104,6 @@ function SeenDateCell({ time, overrideText }: { time: string | null; overrideTex
 }
 
 export function BuyBoxConcentration({ buy_box: buyBox }: Pick<IpRiskAssessment, "buy_box">) {
-  const coincidesWithDrops = buyBox.coincides_with_drops;
   return (
     <IpRiskReportSection id="ipr-buybox" title="Buy Box concentration">
       {buyBox.available ? (
@@ -121,8 +120,7 @@ export function BuyBoxConcentration({ buy_box: buyBox }: Pick<IpRiskAssessment, 
               "Winner changes": formatIpRiskNumber(buyBox.changes),
               "Amazon's share": formatIpRiskNumber(buyBox.amazon_share_pct, "%"),
               "No winner": formatIpRiskNumber(buyBox.no_winner_pct, "%"),
-              "Shifts at the drops":
-                typeof coincidesWithDrops === "boolean" ? (coincidesWithDrops ? "Yes" : "No") : null,
+              "Shifts at the drops": yesNo(buyBox.coincides_with_drops),
             }}
           />
         </>

@@ -22,6 +22,8 @@ export interface Zoom {
 }
 
 const BUCKET_COUNT = 240;
+/** If there are only a few sellers, the axis still covers this many. */
+const MIN_HIGHEST_COUNT = 3;
 
 /**
  * Returns the chart's data, or null if there are no points. A zoomed chart includes an extra day on each side, so that
@@ -56,9 +58,10 @@ export function createSellerCountModel(
  */
 export function getCountTicks(counts: ReturnType<typeof parsePoints>, [from, to]: Interval): number[] {
   const visibleCounts = counts.filter(([at], i) => at <= to && (counts[i + 1]?.[0] ?? Infinity) > from);
-  const highest = visibleCounts.reduce((maximum, [, count]) => Math.max(maximum, count ?? 0), 3) + 1;
-  const ticks = niceTicks(0, highest, 6);
-  return ticks.every(Number.isInteger) ? ticks : niceTicks(0, highest, 4);
+  const highestCount = Math.max(MIN_HIGHEST_COUNT, ...visibleCounts.map(([, count]) => count ?? 0));
+  const axisEnd = highestCount + 1;
+  const ticks = niceTicks(0, axisEnd, 6);
+  return ticks.every(Number.isInteger) ? ticks : niceTicks(0, axisEnd, 4);
 }
 
 /**

@@ -22,8 +22,13 @@ const AMAZON = { label: "Amazon offer", color: CHART_COLORS.ink2 };
 const SHADE_COLOR = "var(--ink)";
 const { axis, caution, ring } = CHART_COLORS;
 
+const AMAZON_VALUE_LABELS = new Map([
+  [0, "Not selling"],
+  [1, "Selling"],
+]);
+
 const formatValue = (value: number, name: string) =>
-  name === AMAZON.label ? (["Not selling", "Selling"][value] ?? "Unknown") : value;
+  name === AMAZON.label ? (AMAZON_VALUE_LABELS.get(value) ?? "Unknown") : value;
 
 interface SellerCountChartProps {
   assessment: IpRiskAssessment;
@@ -93,6 +98,7 @@ export function SellerCountChart({
             tickMargin={8}
           />
           <ChartYAxis width={AXIS_WIDTH} ticks={yTicks} domain={getExtent(yTicks)} allowDataOverflow />
+          {/* Amazon's values are 0 and 1, so its area only fills the lowest eighth of the chart. */}
           <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
           <ChartTooltip
             content={<ChartTip format={formatValue} renderHeading={(time) => formatDateTime(Number(time))} />}
@@ -130,9 +136,10 @@ export function SellerCountChart({
           {lines.map(({ id, time }) => {
             // The chart's data is too coarse to show a seller who stayed for only a few minutes. This line leads from
             // the curve to the actual count at that moment.
-            const endCounts = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
-            const [curveCount, actualCount] = endCounts.filter(isFiniteNumber);
-            if (actualCount === undefined || actualCount === curveCount) return null;
+            const curveCount = rows.findLast(({ t }) => t <= time)?.third;
+            const actualCount = lastKnownValueAt(counts, time);
+            if (!isFiniteNumber(curveCount) || !isFiniteNumber(actualCount) || actualCount === curveCount)
+              return null;
             return (
               <ReferenceLine
                 key={id}

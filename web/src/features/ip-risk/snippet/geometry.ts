@@ -53,17 +53,18 @@ export function buildSnippetGeometry(
   const flags = series.filter(isFlag);
   const start = parseIpRiskTime(snippet.from);
   const end = Math.max(parseIpRiskTime(snippet.to), start + 1);
+  const stripsHeight = flags.length > 0 ? flags.length * STRIP_SPACING + 2 : 0;
   const plot = {
     x0: 38,
     x1: width - 10,
     y0: 20,
-    y1: height - 20 - (flags.length && flags.length * STRIP_SPACING + 2),
+    y1: height - 20 - stripsHeight,
   };
   const toX = createScale(start, end, plot.x0, plot.x1);
   const frame = { start, end, plot, toX };
 
   const { moment, otherMarkerCount } = findFlaggedMoment(snippet, focusAt, frame);
-  const lineSeries = series.filter((one) => !isFlag(one));
+  const lineSeries = series.filter((item) => !isFlag(item));
   const { lines, yTicks, focusY } = buildLines(lineSeries, moment?.time, frame);
   const strips = flags.map((flag, i) => buildStrip(flag, plot.y1 + 6 + i * STRIP_SPACING, frame));
   const span = getFlaggedSpan(snippet, frame);
@@ -113,6 +114,7 @@ function findFlaggedMoment({ markers }: IpRiskSnippet, focusAt: string | null, {
   });
   const isInside = ({ time }: { time: number }) => time >= start && time <= end;
   const eventMoment = toMoment({ at: focusAt ?? "", label: "" });
+  // If the event's time can't be read, all markers count as equally close.
   const getDistance = ({ time }: typeof eventMoment) => Math.abs(time - eventMoment.time) || 0;
   const [nearest, ...others] = markers
     .map(toMoment)
@@ -129,7 +131,9 @@ function getLabelPosition(x: number, { plot }: Frame): { x: number; anchor: Anch
 }
 
 const getVisibleValues = ({ points }: SnippetSeries, { start, end }: Frame) =>
-  getPointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
+  getPointsWithin(points, start, end)
+    .map(([, value]) => value)
+    .filter((value) => value !== null);
 
 /** Without an `axisRange`, the line has its own scale. */
 function createLine(
@@ -162,20 +166,19 @@ function buildLines(series: SnippetSeries[], focus: number | undefined, frame: F
   const axisUnit = mainSeries?.unit ?? "count";
   const axisValues = series
     .filter(({ unit }) => unit === axisUnit)
-    .flatMap((one) => getVisibleValues(one, frame));
-  const focusValues =
-    mainSeries && focus !== undefined
-      ? [focus, focus - 1].map((time) => stepValueAt(mainSeries.points, time))
-      : [];
-  const axisRange = snippetYRange(axisValues, axisUnit, focusValues);
+    .flatMap((item) => getVisibleValues(item, frame));
+  const mainPoints = mainSeries?.points ?? [];
+  const focusValue = focus === undefined ? undefined : stepValueAt(mainPoints, focus);
+  const valueBeforeFocus = focus === undefined ? undefined : stepValueAt(mainPoints, focus - 1);
+  const axisRange = snippetYRange(axisValues, axisUnit, [focusValue, valueBeforeFocus]);
 
   const emphasizedSeries = series.find(({ role }) => role !== "context");
-  function getStyle(one: SnippetSeries): LineStyle {
-    if (one.role === "context") return "context";
-    return one === emphasizedSeries ? "primary" : "primary2";
+  function getStyle(item: SnippetSeries): LineStyle {
+    if (item.role === "context") return "context";
+    return item === emphasizedSeries ? "primary" : "primary2";
   }
   const lines = series
-    .map((one) => createLine(one, getStyle(one), one.unit === axisUnit ? axisRange : undefined, frame))
+    .map((item) => createLine(item, getStyle(item), item.unit === axisUnit ? axisRange : undefined, frame))
     .filter(({ d }) => d !== "")
     .sort((a, b) => Number(b.role === "context") - Number(a.role === "context"));
 
@@ -186,7 +189,7 @@ function buildLines(series: SnippetSeries[], focus: number | undefined, frame: F
     yTicks: ticks
       .map((value) => ({ y: toY(value), label: snippetAxisValue(value, axisUnit) }))
       .filter(({ label }, i, all) => all.findIndex((tick) => tick.label === label) === i),
-    focusY: typeof focusValues[0] === "number" ? toY(focusValues[0]) : null,
+    focusY: typeof focusValue === "number" ? toY(focusValue) : null,
   };
 }
 

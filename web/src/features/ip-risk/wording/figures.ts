@@ -106,6 +106,7 @@ export function eventSummary(event: MeasuredEvent): string {
   );
 }
 
+/** Indicators have no event type. It only matters whether they are about Amazon. */
 const toEvent = ({ key, metrics }: IpRiskIndicator): MeasuredEvent => ({
   type: key.includes("amazon") ? "amazon_entry" : "seller_drop",
   values: metrics,

@@ -16,18 +16,18 @@ export function useCategorySearch(initial?: KeepaCategoryMatch) {
   useEffect(() => {
     if (term.length < 3 || term === lastTerm.current) return;
     lastTerm.current = term;
-    let isCurrent = true;
+    let isLatestSearch = true;
     setSearching(true);
     setErrorMessage(null);
     keepaApi
       .categories(term)
       .then(
-        ({ categories }) => isCurrent && setMatches(categories),
-        (error) => isCurrent && setErrorMessage(keepaErrorText(error)),
+        ({ categories }) => isLatestSearch && setMatches(categories),
+        (error) => isLatestSearch && setErrorMessage(keepaErrorText(error)),
       )
-      .finally(() => isCurrent && setSearching(false));
+      .finally(() => isLatestSearch && setSearching(false));
     return () => {
-      isCurrent = false;
+      isLatestSearch = false;
       setSearching(false);
     };
   }, [term]);

@@ -47,12 +47,13 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
         {KEEPA_COMPARE_ROWS.map((metric) => {
           const { format, unknownReason } = KEEPA_FIGURES[metric.figure];
           const bestValue = findBestValue(rows, metric);
+          const cells = rows.map((row) => ({ asin: row.asin, value: row[metric.figure] ?? null }));
           return (
             <tr key={metric.figure}>
               <th scope="row" className={`${PINNED_CELL_CLASS} text-ink-2`}>
                 {metric.label}
               </th>
-              {rows.map(({ asin, [metric.figure]: value = null }) => (
+              {cells.map(({ asin, value }) => (
                 <td
                   key={asin}
                   className={mergeClasses(

@@ -35,7 +35,7 @@ export function findBestValue(
   products: readonly Partial<KeepaRow>[],
   { figure, better }: Omit<CompareRow, "label">,
 ) {
-  const values = new Set(products.flatMap((product) => product[figure] ?? []));
+  const values = new Set(products.map((product) => product[figure]).filter((value) => value != null));
   if (!better || values.size < 2) return undefined;
   return better === "low" ? Math.min(...values) : Math.max(...values);
 }

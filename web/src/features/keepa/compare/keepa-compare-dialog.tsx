@@ -38,6 +38,44 @@ export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClos
   const chart = useMemo(() => data && buildComparisonChart(data, measure), [data, measure]);
   const tokens = formatInteger(keepaTokenEstimate(error));
 
+  function renderContent() {
+    if (tokens)
+      return (
+        <ActionNotice
+          title="These histories need Keepa tokens"
+          description={`Loading them costs about ${tokens} Keepa tokens. You spend nothing until you load.`}
+        >
+          <LoadButton onLoad={() => setApproved(true)}>Load ({tokens} Keepa tokens)</LoadButton>
+        </ActionNotice>
+      );
+    if (error)
+      return (
+        <ErrorState
+          error={error}
+          onRetry={() => refetch({ cancelRefetch: false })}
+          dataName="the comparison"
+        />
+      );
+    if (!data || !chart) return <TableSkeleton rows={4} />;
+    return (
+      <>
+        <SegmentedFilter
+          label="Price measure"
+          items={MEASURE_OPTIONS}
+          value={selectedKey}
+          onChange={setSelectedKey}
+        />
+        <KeepaTimeRangePanel title={measure.title} {...chart} />
+        <KeepaPanel title="Current metrics" description="The best value of a row is marked Best." flush>
+          <KeepaCompareTable rows={data.items.map(({ summary }) => summary)} />
+          <div className="px-panel pb-3">
+            <KeepaDisclaimer />
+          </div>
+        </KeepaPanel>
+      </>
+    );
+  }
+
   return (
     <Sheet open onOpenChange={onClose}>
       <SheetContent size="lg">
@@ -52,40 +90,7 @@ export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClos
             <SaveToFolderButton item={keepaComparisonEntity(asins)} />
           </SheetActions>
         </SheetHeader>
-        <div className="isolate grid gap-4 p-5 aura:p-6">
-          {tokens ? (
-            <ActionNotice
-              title="These histories need Keepa tokens"
-              description={`Loading them costs about ${tokens} Keepa tokens. You spend nothing until you load.`}
-            >
-              <LoadButton onLoad={() => setApproved(true)}>Load ({tokens} Keepa tokens)</LoadButton>
-            </ActionNotice>
-          ) : error ? (
-            <ErrorState
-              error={error}
-              onRetry={() => refetch({ cancelRefetch: false })}
-              dataName="the comparison"
-            />
-          ) : data && chart ? (
-            <>
-              <SegmentedFilter
-                label="Price measure"
-                items={MEASURE_OPTIONS}
-                value={selectedKey}
-                onChange={setSelectedKey}
-              />
-              <KeepaTimeRangePanel title={measure.title} {...chart} />
-              <KeepaPanel title="Current metrics" description="The best value of a row is marked Best." flush>
-                <KeepaCompareTable rows={data.items.map(({ summary }) => summary)} />
-                <div className="px-panel pb-3">
-                  <KeepaDisclaimer />
-                </div>
-              </KeepaPanel>
-            </>
-          ) : (
-            <TableSkeleton rows={4} />
-          )}
-        </div>
+        <div className="isolate grid gap-4 p-5 aura:p-6">{renderContent()}</div>
       </SheetContent>
     </Sheet>
   );

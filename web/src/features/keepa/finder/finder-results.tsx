@@ -19,7 +19,9 @@ import { KeepaDisclaimer, KeepaTokenLine } from "../keepa-notices.tsx";
 import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import type { FinderRun } from "./use-finder-run.ts";
 
-const SORTABLE_COLUMNS = FINDER_SORT_FIELDS.flatMap(({ column }) => column ?? []);
+const SORTABLE_COLUMNS = FINDER_SORT_FIELDS.map(({ column }) => column).filter(
+  (column) => column !== undefined,
+);
 
 interface FinderResultsProps {
   search: FinderSearch;

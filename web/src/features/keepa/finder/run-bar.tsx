@@ -29,6 +29,8 @@ function describeRun({
 
 export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun }) {
   const { activeCount, blocked, isTyping } = finder;
+  let summary = activeCount > 0 ? `${formatCount(activeCount, "filter")} set` : "No filters set";
+  if (run.result) summary = formatCount(run.count, "matching ASIN");
 
   /**
    * Leaving a field can add a row of chips, which would move this button away from the pointer before the click. So the
@@ -49,11 +51,7 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
     >
       <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 px-3">
         <p className="font-medium text-control">
-          {run.result
-            ? formatCount(run.count, "matching ASIN")
-            : activeCount > 0
-              ? `${formatCount(activeCount, "filter")} set`
-              : "No filters set"}
+          {summary}
           {run.hasChangedFilters && <span className="text-warning"> · filters changed since this run</span>}
         </p>
         <p id={NOTE_ID} aria-live="polite" className="text-ink-3 text-label">

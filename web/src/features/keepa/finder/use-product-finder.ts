@@ -61,8 +61,8 @@ export function useProductFinder({
     setFormKey((key) => key + 1);
   }
 
-  function loadQuery(query: Record<string, unknown>, shouldWait: boolean): void {
-    setWaitsForRun(shouldWait);
+  function loadQuery(query: Record<string, unknown>, { needsReview }: { needsReview: boolean }): void {
+    setWaitsForRun(needsReview);
     replaceSearch((current) => applyQuery(current, query));
   }
 
@@ -111,8 +111,8 @@ export function useProductFinder({
       setFilter(SIMPLE_FILTER_FIELDS[filter], encodeSimpleFilter(filter, text)),
     setSortAndSize: (change: Partial<Omit<FinderSearch, "sel">>) =>
       setSearch((current) => ({ ...current, ...change })),
-    load: (query: Record<string, unknown>) => loadQuery(query, false),
-    loadForReview: (query: Record<string, unknown>) => loadQuery(query, true),
+    load: (query: Record<string, unknown>) => loadQuery(query, { needsReview: false }),
+    loadForReview: (query: Record<string, unknown>) => loadQuery(query, { needsReview: true }),
     endReview: () => setWaitsForRun(false),
     clearAll() {
       setWaitsForRun(false);

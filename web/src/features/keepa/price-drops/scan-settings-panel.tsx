@@ -34,7 +34,8 @@ export function ScanSettingsPanel({ settings, onChange, button }: ScanSettingsPa
   const getPriceProps = (name: "min_price" | "max_price") => getInputProps(name, isUnreadableCost);
 
   function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {
-    if (!(Number(target.value) && Number.isFinite(Number(target.value)))) {
+    const drop = Number(target.value);
+    if (drop === 0 || !Number.isFinite(drop)) {
       // The drop can't be zero or empty. Select the "1", so that the next digit replaces it.
       target.value = "1";
       target.select();

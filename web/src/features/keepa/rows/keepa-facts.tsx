@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import type { KeepaScorePart } from "#core/api/records/keepa.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { MutedText } from "#ui/status/muted-text.tsx";
@@ -16,7 +15,6 @@ export interface KeepaFact {
   /** Why the value is missing. */
   unknownReason?: string;
   hint?: string;
-  tone?: "up" | "down" | "caution";
 }
 
 export const KeepaValue = ({ value, unknownReason }: Pick<KeepaFact, "value" | "unknownReason">) =>
@@ -24,13 +22,8 @@ export const KeepaValue = ({ value, unknownReason }: Pick<KeepaFact, "value" | "
 
 const FactList = ({ facts }: { facts: readonly KeepaFact[] }) => (
   <KeyValueList>
-    {facts.map(({ label, hint, tone, ...valueProps }) => (
-      <KeyValueRow
-        key={label}
-        label={label}
-        hint={hint}
-        valueClassName={tone && TONE_TEXT_CLASS[toneOf(tone)]}
-      >
+    {facts.map(({ label, hint, ...valueProps }) => (
+      <KeyValueRow key={label} label={label} hint={hint}>
         <KeepaValue {...valueProps} />
       </KeyValueRow>
     ))}
@@ -59,19 +52,19 @@ export const ScoreBreakdown = ({
   kind: "score" | "risk";
 }) => (
   <ul className="grid content-start gap-3.5">
-    {parts.map(({ key, label, weight, explanation, [kind]: value }) => (
+    {parts.map(({ key, label, weight, explanation, ...values }) => (
       <li key={key} className="grid gap-1.5">
         <div className="flex items-baseline justify-between gap-4 text-copy">
           <span className="text-ink-2">{label}</span>
           <span className="whitespace-nowrap">
-            {value ?? <UnknownValue />}
+            {values[kind] ?? <UnknownValue />}
             <MutedText> × {Math.round(weight * 100)}%</MutedText>
           </span>
         </div>
         <div aria-hidden="true" className="h-1 overflow-hidden rounded-full bg-well">
           <div
             className={mergeClasses("h-full rounded-full", kind === "score" ? "bg-positive" : "bg-warning")}
-            style={{ width: `${value ?? 0}%` }}
+            style={{ width: `${values[kind] ?? 0}%` }}
           />
         </div>
         <p className="text-ink-3 text-label">{explanation}</p>

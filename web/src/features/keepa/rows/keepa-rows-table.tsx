@@ -163,7 +163,7 @@ export function KeepaRowsTable({
       manualSort
       selection={onSelect || onSelectionChange ? "multi" : "none"}
       selected={shownSelection}
-      onSelectionChange={(selection) => (onSelectionChange ?? reportChanges)(selection)}
+      onSelectionChange={onSelectionChange ?? reportChanges}
       bulkLabel="Selected products"
       filtered
       empty={{ noMatches: empty }}

@@ -83,8 +83,11 @@ export const CALC_GROUPS = {
 export type CalcGroupKey = keyof typeof CALC_GROUPS;
 
 /** Counts the messages for these fields, including those for their rows. */
-export const countMessages = (fields: readonly string[], messages: FormMessages): number =>
-  Object.keys(messages).filter((path) => fields.includes(path.split(".")[0]!)).length;
+export function countMessages(fields: readonly string[], messages: FormMessages): number {
+  // The path of a row's field starts with the list's name, for example "custom_costs.0.label".
+  const messageFields = Object.keys(messages).map((path) => path.replace(/\..*/, ""));
+  return messageFields.filter((name) => fields.includes(name)).length;
+}
 
 export const groupErrorCount = (group: CalcGroupKey, messages: FormMessages): number =>
   countMessages(CALC_GROUPS[group].fields, messages);

@@ -97,7 +97,8 @@ const ResultRibbon = byLayout(
 );
 
 export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets: BuyingTargets }) {
-  const { state, tone, limitNote, hint } = maxCostDisplay(result, targets);
+  const { state, tone: signal, limitNote, hint } = maxCostDisplay(result, targets);
+  const toneClass = signal && TONE_TEXT_CLASS[toneOf(signal)];
   const breakEvenPrice = formatCurrency(result.breakeven_sale_price);
   const breakEvenCost = formatCurrency(result.breakeven_acquisition_cost);
   return (
@@ -110,20 +111,16 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
           detail={
             state.value ? (
               <>
-                {limitNote} {hint && <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{hint}.</span>}
+                {limitNote} {hint && <span className={toneClass}>{hint}.</span>}
               </>
             ) : (
               state.reason
             )
           }
         >
-          {state.value ? (
-            <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{state.value}</span>
-          ) : state.kind === "none" ? (
-            <MaxCostNoneBadge />
-          ) : (
-            <UnknownValue why={state.reason} />
-          )}
+          {state.kind === "known" && <span className={toneClass}>{state.value}</span>}
+          {state.kind === "none" && <MaxCostNoneBadge />}
+          {state.kind === "unknown" && <UnknownValue why={state.reason} />}
         </StatCell>
         <StatCell label="Break-even sale price" size="sm" className="col-span-2 @xs:col-span-1">
           {breakEvenPrice ?? <UnknownValue why={breakEvenUnknownText(result, "sale")} />}

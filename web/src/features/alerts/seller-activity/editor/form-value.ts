@@ -41,7 +41,7 @@ const getItemId = (item: SellerOrAsin) => (typeof item === "string" ? item : ite
 
 export function removeItems<Item extends SellerOrAsin>(
   list: readonly Item[],
-  itemsToRemove: readonly Item[],
+  itemsToRemove: readonly SellerOrAsin[],
 ): Item[] {
   const ids = new Set(itemsToRemove.map(getItemId));
   return list.filter((item) => !ids.has(getItemId(item)));

@@ -48,7 +48,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
     },
   });
   const input = text.trim();
-  const availableSellers = trackedSellers.filter((one) => removeItems([one], form.sellers).length > 0);
+  const availableSellers = removeItems(trackedSellers, form.sellers);
 
   function addSeller(seller_id: string): void {
     const trackedSeller = trackedSellers.find((seller) => seller.seller_id === seller_id);

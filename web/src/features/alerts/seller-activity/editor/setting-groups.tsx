@@ -154,7 +154,9 @@ export function ChannelsGroup({ form }: GroupProps) {
             checked={channels.includes(channel)}
             disabled={!form.canConfigure}
             onChange={(checked) =>
-              form.changeSettings({ channels: (checked ? addItems : removeItems)(channels, [channel]) })
+              form.changeSettings({
+                channels: checked ? addItems(channels, [channel]) : removeItems(channels, [channel]),
+              })
             }
           />
         ))}

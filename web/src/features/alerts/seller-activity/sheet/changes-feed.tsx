@@ -48,10 +48,10 @@ export function OfferWatchChangesFeed({
 }: SellerFilterProps & { view: keyof typeof FEEDS }) {
   const { kinds } = FEEDS[view];
   const [search, setSearch] = useState("");
-  const [kind, setKind] = useState("");
+  const [selectedKind, selectKind] = useState("");
   const [days, setDays] = useState("30");
   const query = {
-    kind: kinds.filter((one) => !kind || one === kind),
+    kind: kinds.filter((kind) => selectedKind === "" || kind === selectedKind),
     competitor_id: sellerFilter.sellerId,
     days: Number(days),
   };
@@ -78,12 +78,12 @@ export function OfferWatchChangesFeed({
           {kinds.length > 1 && (
             <FilterSelect
               label="Change type"
-              value={kind}
+              value={selectedKind}
               options={[
                 ["", "All changes"],
-                ...kinds.map((one) => [one, OFFER_CHANGE_BADGES[one]!.label] as const),
+                ...kinds.map((kind) => [kind, OFFER_CHANGE_BADGES[kind]!.label] as const),
               ]}
-              onChange={setKind}
+              onChange={selectKind}
             />
           )}
           <FilterSelect label="Period" value={days} options={PERIODS} onChange={setDays} />

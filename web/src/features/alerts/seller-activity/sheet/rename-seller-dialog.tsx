@@ -27,7 +27,9 @@ export function RenameSellerDialog({ name, isSaving, onSave, onClose }: RenameSe
     unsavedName: "this seller's name",
     schema,
     defaults: { name },
-    onSubmit: (values) => isSaving || onSave(values.name || null),
+    onSubmit(values) {
+      if (!isSaving) onSave(values.name || null);
+    },
   });
   return (
     <Dialog open onOpenChange={onClose}>

@@ -63,11 +63,9 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
               ))}
             </TabsList>
           </Tabs>
-          {view === "products" ? (
-            <WatchedProductsPanel />
-          ) : view === "runs" ? (
-            <OfferWatchRunsTable />
-          ) : (
+          {view === "products" && <WatchedProductsPanel />}
+          {view === "runs" && <OfferWatchRunsTable />}
+          {view !== "products" && view !== "runs" && (
             <OfferWatchChecksPanel
               view={view}
               sellerId={sellerId}

@@ -39,7 +39,8 @@ export function useOfferChecks() {
   const startCheck = useEffectEvent(() => check.run());
   useEffect(() => {
     if (hasStarted.current || !canStart || interval == null) return;
-    if (Date.now() - parseServerTime(startedAt) <= interval * HOUR_MS) return;
+    const isRecent = Date.now() - parseServerTime(startedAt) <= interval * HOUR_MS;
+    if (isRecent) return;
     hasStarted.current = true;
     startCheck();
   }, [canStart, interval, startedAt]);

@@ -51,7 +51,7 @@ function BoundInput({
     <FilterInput
       {...inputProps}
       {...(unit === "minutes" && { type: "date", errorMessage: "Enter a full date" })}
-      aria-label={`${label} ${bound}imum`}
+      aria-label={`${label} ${bound === "min" ? "minimum" : "maximum"}`}
       placeholder={`${bound} ${KEEPA_UNIT_SUFFIXES[unit] ?? ""}`.trim()}
     />
   );

@@ -49,6 +49,7 @@ export function FinderSimpleField({
       {...textProps}
       aria-label={label}
       {...(filter === "brands" ? { inputMode: "text", onPaste: pasteAsList } : { inputMode: "decimal" })}
+      // Pressing Enter saves the text, like leaving the field.
       onKeyDown={(event) => event.key === "Enter" && textProps.onBlur(event)}
     />
   );
