@@ -58,7 +58,8 @@ function compareSellerOffer(
 
   const { price, fulfillment, buyBox } = offer;
   const sighting = { at: now, price, fulfillment, buyBox, offerCount: offers.length };
-  if (knownOffer) return recordSighting(knownOffer, sighting, offers[0]!.price, watch.settings);
+  const buyBoxPrice = offers[0]!.price;
+  if (knownOffer) return recordSighting(knownOffer, sighting, buyBoxPrice, watch.settings);
 
   const newOffer = { followedId, asin, inBaseline: isFirstCheck, firstAt: now, removedAt: null, misses: [] };
   watch.offers.set(key, { ...newOffer, state: "observed", toldPrice: price, history: [sighting] });

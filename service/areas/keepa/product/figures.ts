@@ -46,14 +46,19 @@ export function getPriceStatistics(
   );
 }
 
+/** Demand is seasonal if the rank in the best month is at least this much better than in the worst. */
+const MIN_SEASONAL_PCT = 45;
+
 function getSeasonality(days: readonly Day[]): KeepaDemand["seasonality"] {
   if (days.at(-1)!.dayNumber - days[0]!.dayNumber < 365) return null;
   const months = Array.from(
     Map.groupBy(getRecentDays(days, 3 * 365), ({ dayNumber }) => new Date(dayNumber * DAY).getUTCMonth() + 1),
     ([month, monthDays]) => ({ month, rank: getMean(getSeriesValues(SERIES.SALES, monthDays)) }),
   ).sort((a, b) => a.rank - b.rank);
-  const strength_pct = -getChangePct(months.at(-1)!.rank, months[0]!.rank);
-  return { strength_pct, seasonal: strength_pct >= 45, best_month: months[0]!.month };
+  const bestMonth = months[0]!;
+  const worstMonth = months.at(-1)!;
+  const strength_pct = -getChangePct(worstMonth.rank, bestMonth.rank);
+  return { strength_pct, seasonal: strength_pct >= MIN_SEASONAL_PCT, best_month: bestMonth.month };
 }
 
 export function analyzeDemand(row: KeepaRow, days: readonly Day[]): KeepaDemand {

@@ -75,7 +75,8 @@ function checkSellerCount(days: readonly Day[]): RiskFinding {
 function checkBuyBox(days: readonly Day[], ownSellerId: string): RiskFinding {
   const shares = getBuyBoxShares(days);
   const amazon_pct = shares.find(({ seller_id }) => seller_id === AMAZON.id)?.share_pct ?? 0;
-  const metrics = { winners: shares.length, top_pct: shares[0]?.share_pct ?? 0, amazon_pct };
+  const [topSeller] = shares;
+  const metrics = { winners: shares.length, top_pct: topSeller?.share_pct ?? 0, amazon_pct };
   if (amazon_pct >= 50)
     return createFinding(
       "bad",
@@ -83,7 +84,7 @@ function checkBuyBox(days: readonly Day[], ownSellerId: string): RiskFinding {
       "Amazon had the Buy Box most of the time. Little is left for others.",
       metrics,
     );
-  if (metrics.top_pct >= 80 && shares[0]!.seller_id === ownSellerId)
+  if (metrics.top_pct >= 80 && topSeller?.seller_id === ownSellerId)
     return createFinding("info", "You hold it", "You had the Buy Box nearly all the time.", metrics);
   return metrics.top_pct >= 80
     ? createFinding(

@@ -52,7 +52,7 @@ export function useKeepaTokenConfirm<Args, Data>(
   const runCount = useRef(0);
   const handleResult = useLatestCallback(onResult);
 
-  const run = useLatestCallback(async (args: Args, isConfirmed: boolean = false) => {
+  const run = useLatestCallback(async (args: Args, { isConfirmed = false } = {}) => {
     const runNumber = ++runCount.current;
     const isLatest = () => runNumber === runCount.current;
     setPending(true);
@@ -87,7 +87,7 @@ export function useKeepaTokenConfirm<Args, Data>(
       onCancel={() => setPendingConfirmation(null)}
       onRun={() => {
         setPendingConfirmation(null);
-        void run(pendingConfirmation.args, true);
+        void run(pendingConfirmation.args, { isConfirmed: true });
       }}
     />
   );

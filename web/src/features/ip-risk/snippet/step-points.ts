@@ -11,7 +11,8 @@ export const parsePoints = (points: StepPoints): Point[] =>
 /** Returns the value at a time, null in a gap, or undefined before the first point. */
 export function stepValueAt(points: readonly Point[], time: number): number | null | undefined {
   const nextIndex = points.findIndex(([at]) => at > time);
-  return points[(nextIndex < 0 ? points.length : nextIndex) - 1]?.[1];
+  const pastPoints = nextIndex < 0 ? points : points.slice(0, nextIndex);
+  return pastPoints.at(-1)?.[1];
 }
 
 /** Returns the value at a time. In a gap, this is the last known value. Returns null before the first known value. */

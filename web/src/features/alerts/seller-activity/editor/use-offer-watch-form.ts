@@ -47,7 +47,8 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     setPendingText(draft.pendingText);
   });
 
-  const isNew = originals[0]!.sellers.length === 0;
+  const [valueWhenOpened] = originals;
+  const isNew = valueWhenOpened!.sellers.length === 0;
   const errors = getFormErrors(value, pendingText);
   const isDiscordMissing =
     value.settings.channels.includes("discord") &&
