@@ -22,12 +22,12 @@ export function deliverAlert(
     isWebhookMissing && "Not sent to Discord: no webhook is set up.",
     emailProblem && `Not sent by email: ${emailProblem}.`,
   ].filter(Boolean);
-  const shouldNotifyAll = channels.includes("in_app") || isWebhookMissing || emailProblem;
-  const idsWithoutEmail = [...workspace.members.keys()].filter(
+  const shouldNotifyAll = channels.includes("in_app") || isWebhookMissing || emailProblem !== null;
+  const memberIdsWithoutEmail = [...workspace.members.keys()].filter(
     (id) => !canEmail({ workspace, user: workspace.users.get(id)! }, notification.category),
   );
   if (shouldNotifyAll) notify(workspace, { ...notification, body: lines.join("\n") }, now);
-  else if (channels.includes("email") && idsWithoutEmail.length > 0)
-    notify(workspace, { ...notification, to: idsWithoutEmail }, now);
+  else if (channels.includes("email") && memberIdsWithoutEmail.length > 0)
+    notify(workspace, { ...notification, to: memberIdsWithoutEmail }, now);
   return isWebhookMissing ? "Discord: no webhook is set up" : null;
 }

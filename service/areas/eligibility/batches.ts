@@ -120,8 +120,8 @@ export const batchRoutes = [
     { permission, audit: "eligibility_batch.create" },
     ({ workspace, parseBody, now }) => {
       const { items, ...fields } = parseBody(newBatchFields);
-      const seen = new Set<string>();
-      const distinctItems = items.filter((item) => !seen.has(item.asin) && seen.add(item.asin));
+      const itemsByAsin = Map.groupBy(items, (item) => item.asin);
+      const distinctItems = Array.from(itemsByAsin.values(), ([firstItem]) => firstItem!);
       const batch = { id: randomUUID(), created_at: toIsoString(now), ...fields, items: distinctItems };
       const allBatches = getBatches(workspace);
       allBatches.unshift({ number: (allBatches[0]?.number ?? 0) + 1, batch });

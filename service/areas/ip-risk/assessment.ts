@@ -159,7 +159,8 @@ export function assessIpRisk(
 function getTrend(counts: readonly number[], mean: number, stdev: number) {
   const partSize = Math.ceil(counts.length / 3);
   const change = getMean(counts.slice(-partSize)) - getMean(counts.slice(0, partSize));
-  if (Math.abs(change) < Math.max(1, 0.2 * mean)) return stdev > 0.35 * mean ? "volatile" : "flat";
+  const isSteady = Math.abs(change) < Math.max(1, 0.2 * mean);
+  if (isSteady) return stdev > 0.35 * mean ? "volatile" : "flat";
   return change > 0 ? "rising" : "falling";
 }
 

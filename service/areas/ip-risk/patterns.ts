@@ -57,6 +57,7 @@ export function findDrops(history: History, sensitivity: IpRiskSensitivity): Dro
   /** Skips drops that are too small, and those during a stockout. */
   function addDrop(before: Reading, after: Reading, speed: DropSpeed): void {
     const lost = before.count - after.count;
+    // Slightly smaller sudden drops are listed too, but aren't findings.
     const minPercent = speed === "sudden" ? 0.7 * thresholds.percent : thresholds.percent;
     if (lost < thresholds.lost || getPercentage(lost, before.count) < minPercent) return;
     const isStockout = stockouts.some(

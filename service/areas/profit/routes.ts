@@ -131,10 +131,12 @@ function calculateScenario(
 ): ScenarioRow {
   const changes = [price_change_pct, cost_change_pct, fee_change_pct];
   if (!changes.every((change) => decimal.safeParse(change).success && Number(change) > -100)) {
-    const unknownFigures = { sale_price: null, acquisition_cost: null, net_profit: null, roi_pct: null };
     return {
       label,
-      ...unknownFigures,
+      sale_price: null,
+      acquisition_cost: null,
+      net_profit: null,
+      roi_pct: null,
       margin_pct: null,
       max_cost: null,
       max_cost_unknown_reason: null,

@@ -28,11 +28,12 @@ const productsQuery = z.object({
   limit: createPageSizeSchema(500, 200),
 });
 
+/** Negative numbers put the highest value first. */
 const SORT_KEYS = {
   last_observed: ({ last_observed_at }: OfferWatchProduct) => -Date.parse(last_observed_at),
   first_observed: ({ first_observed_at }: OfferWatchProduct) => -Date.parse(first_observed_at),
   price: ({ price }: OfferWatchProduct) => Number(price),
-  offers: ({ total_offers }: OfferWatchProduct) => total_offers && -total_offers,
+  offers: ({ total_offers }: OfferWatchProduct) => (total_offers === null ? null : -total_offers),
   title: ({ title }: OfferWatchProduct) => title,
 };
 

@@ -46,14 +46,14 @@ function compareSellerOffer(
   offers: readonly Offer[],
   now: number,
 ): DetectedChange[] {
-  const { lacked } = getWatchedProduct(watch, asin);
+  const { lacked: wasMissingBySeller } = getWatchedProduct(watch, asin);
   const key = getOfferKey(followedId, asin);
   const knownOffer = watch.offers.get(key);
   const offer = offers.slice(0, MAX_LISTED_OFFERS).find(({ seller }) => seller.id === seller_id);
   const isMissing = !offer && isCompleteList(offers);
-  const isFirstCheck = !lacked.has(followedId);
-  const wasEverMissing = lacked.get(followedId) ?? false;
-  lacked.set(followedId, wasEverMissing || isMissing);
+  const isFirstCheck = !wasMissingBySeller.has(followedId);
+  const wasEverMissing = wasMissingBySeller.get(followedId) ?? false;
+  wasMissingBySeller.set(followedId, wasEverMissing || isMissing);
   if (!offer) return knownOffer && isMissing ? recordMiss(knownOffer, watch.settings, now) : [];
 
   const { price, fulfillment, buyBox } = offer;
@@ -118,12 +118,17 @@ function findDifferences(
   const { price, fulfillment, buyBox } = current;
   if (knownOffer.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];
   const [lastSighting] = knownOffer.history;
-  const { toldPrice } = knownOffer;
+  const { toldPrice: reportedPrice } = knownOffer;
   const changes: DetectedChange[] = [];
   if (
-    hasChangedBy(toldPrice, price, Number(settings.price_change_min_usd), Number(settings.price_change_pct))
+    hasChangedBy(
+      reportedPrice,
+      price,
+      Number(settings.price_change_min_usd),
+      Number(settings.price_change_pct),
+    )
   )
-    changes.push({ kind: "price", details: { old: toldPrice, new: price } });
+    changes.push({ kind: "price", details: { old: reportedPrice, new: price } });
   if (lastSighting.fulfillment !== fulfillment)
     changes.push({ kind: "fulfillment", details: { old: lastSighting.fulfillment, new: fulfillment } });
   if (settings.alert_buy_box && lastSighting.buyBox !== buyBox)

@@ -49,6 +49,9 @@ export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.findProduct(rule.asin) : undefined;
   const value = readValue({ workspace, now }, rule);
   const missingReason = typeof value === "string" ? value : null;
+  let status: AlertRule["last_check_status"] = null;
+  if (!rule.asin) status = "needs_product";
+  else if (missingReason) status = "no_value";
   // Changes and events from before the reset aren't reported, but a price that is already below the limit is.
   const isEvent = rule.operator === "change_pct" || rule.metric === "keepa_amazon_returns";
   Object.assign(rule, {
@@ -59,7 +62,7 @@ export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
         ? getPreviousLow({ workspace, now }, product)
         : undefined,
     last_checked_at: null,
-    last_check_status: rule.asin ? missingReason && "no_value" : "needs_product",
+    last_check_status: status,
     last_check_detail: missingReason,
   });
 }
@@ -121,8 +124,10 @@ export function checkRule(workspace: Workspace, rule: Rule, now: number): Outcom
   if (rule.metric !== "eligibility") getLastCheckTimes(workspace).set(product.asin, now);
   const context = { workspace, now };
   // Skip prices that aren't below the known low, because reading the price history is slow.
-  const isAboveKnownLow = () =>
-    Number(METRIC_READERS.keepa_buy_box_price(context, product)) >= (rule.knownLow ?? Infinity);
+  const isAboveKnownLow = () => {
+    const price = METRIC_READERS.keepa_buy_box_price(context, product);
+    return typeof price === "number" && price >= (rule.knownLow ?? Infinity);
+  };
   if (rule.metric === "keepa_historical_low" && isAboveKnownLow()) return finishCheck("quiet");
   const value = METRIC_READERS[rule.metric](context, product);
   if (typeof value === "string") return finishCheck("no_value", value);

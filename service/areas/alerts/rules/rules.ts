@@ -69,6 +69,8 @@ const SAMPLE_RULES: (NewRule & { thresholdRatio?: number })[] = [
   },
 ];
 const SAMPLE_DAYS = 14;
+/** Used for thresholds if the product has no value at that time. */
+const DEFAULT_VALUE = 10;
 
 /** The workspace's alert rules. The sample rules come with a history of daily check results. */
 export const getAlertRules = defineState("alerts.rules", (workspace: Workspace): Rule[] => {
@@ -81,11 +83,11 @@ export const getAlertRules = defineState("alerts.rules", (workspace: Workspace):
     { thresholdRatio, ...values }: (typeof SAMPLE_RULES)[number],
     product = products.pop()!,
   ) => {
-    const initialValue =
-      thresholdRatio && Number(METRIC_READERS[values.metric]({ workspace, now: firstCheckTime }, product));
-    const threshold = thresholdRatio
-      ? Math.round((initialValue || 10) * thresholdRatio)
-      : (values.threshold ?? null);
+    let { threshold = null } = values;
+    if (thresholdRatio) {
+      const initialValue = METRIC_READERS[values.metric]({ workspace, now: firstCheckTime }, product);
+      threshold = Math.round((Number(initialValue) || DEFAULT_VALUE) * thresholdRatio);
+    }
     const name = `${product.brand}: ${values.name}`;
     return createRule(
       workspace,

@@ -50,5 +50,9 @@ export function findProducts(context: MarketContext, { filters, sortField, order
     });
   }
   const getSortValue = createValueGetter(context, SORT_FIELD_REPLACEMENTS.get(sortField.name) ?? sortField);
-  return sortBy(matches, (today) => [getSortValue(today)].flat()[0], order).map(({ product }) => product);
+  const getSortKey = (today: Day) => {
+    const value = getSortValue(today);
+    return Array.isArray(value) ? value[0] : value;
+  };
+  return sortBy(matches, getSortKey, order).map(({ product }) => product);
 }

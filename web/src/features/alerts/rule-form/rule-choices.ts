@@ -53,13 +53,13 @@ export function selectProducts(
 
 export function describeSelection(
   { asins, label }: ProductList,
-  { isRepeat, asins: { length } }: ReturnType<typeof selectProducts>,
+  { isRepeat, asins: selectedAsins }: ReturnType<typeof selectProducts>,
 ): string {
-  if (isRepeat)
-    return `Another rule for ${formatCount(length, "product")} in ${label} that already had one of this kind.`;
-  return length === asins.length
-    ? `One rule for each of the ${length} products in ${label}.`
-    : `A rule for ${formatCount(length, "product")} in ${label} that had no rule of this kind.`;
+  const productCount = formatCount(selectedAsins.length, "product");
+  if (isRepeat) return `Another rule for ${productCount} in ${label} that already had one of this kind.`;
+  return selectedAsins.length === asins.length
+    ? `One rule for each of the ${asins.length} products in ${label}.`
+    : `A rule for ${productCount} in ${label} that had no rule of this kind.`;
 }
 
 /** Returns the metric for a condition type, or the reason why it isn't available. */

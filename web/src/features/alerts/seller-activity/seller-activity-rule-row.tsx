@@ -27,7 +27,7 @@ interface SellerActivityRuleRowProps {
 }
 
 export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowProps) {
-  const { data, inAlert, isConfigured } = useOfferWatch();
+  const { data, inAlert: alertSellers, isConfigured } = useOfferWatch();
   const { canEdit, canConfigure } = useOfferWatchPermissions();
   const toggle = useSetSellerActivityEnabled();
   const removal = useDeleteSellerActivityAlert();
@@ -36,7 +36,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
 
   const { status, settings } = data;
   const enabled = settings.enabled === true;
-  const { scope, events } = sellerActivitySummary(inAlert.length, status.monitored_asins, settings);
+  const { scope, events } = sellerActivitySummary(alertSellers.length, status.monitored_asins, settings);
   const unconfirmedProducts = data.products.filter(({ amazon_authorized }) => !amazon_authorized);
   const viewAction = { label: "View activity", onSelect: () => onView("new") };
   const editAction = { label: "Edit alert", onSelect: onEdit };
@@ -108,7 +108,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         <ConfirmDialog
           title="Delete the seller activity alert?"
           description="Its sellers stop being checked and you won't be notified about them. Their offer history, the products you added and your settings are kept, so creating the alert again picks up where it left off. Past notifications stay in your inbox."
-          onConfirm={() => removal.runAsync(inAlert).catch(() => {})}
+          onConfirm={() => removal.runAsync(alertSellers).catch(() => {})}
           onClose={closeDialog}
         />
       )}

@@ -66,9 +66,10 @@ function describeChange({ snippet, start }: DescribedEvent, at: string): string 
   if (!mainSeries) return null;
   const [startTime, markedTime] = [parseIpRiskTime(start), parseIpRiskTime(at)];
   const isPeriod = startTime >= parseIpRiskTime(snippet.from) && startTime < markedTime;
-  const [before, after] = [(isPeriod ? startTime : markedTime) - 1, markedTime].map((time) =>
-    snippetValueText(stepValueAt(mainSeries.points, time), mainSeries.unit),
-  );
+  const formatValueAt = (time: number) =>
+    snippetValueText(stepValueAt(mainSeries.points, time), mainSeries.unit);
+  const before = formatValueAt((isPeriod ? startTime : markedTime) - 1);
+  const after = formatValueAt(markedTime);
   const markedText = `the marked moment, ${snippetMoment(at)}.`;
   if (before === after) return `${mainSeries.label} ${after} at ${markedText}`;
   const changeText = `${mainSeries.label} ${before} → ${after}`;

@@ -129,6 +129,6 @@ export const eventAlternatives = (
   { alternatives }: IpRiskAssessment,
   event: IpRiskEvent,
 ): IpRiskAlternative[] =>
-  (event.alternatives ?? []).flatMap(
-    (key) => alternatives.find((alternative) => alternative.key === key) ?? [],
-  );
+  (event.alternatives ?? [])
+    .map((key) => alternatives.find((alternative) => alternative.key === key))
+    .filter((alternative) => alternative !== undefined);
