@@ -174,7 +174,9 @@ function countBuyBoxHolders(snapshots: readonly Day[], sample: readonly Day[]): 
 function scoreBrand(context: MarketContext, sample: readonly Day[], insights: KeepaBrandProfile["insights"]) {
   const variations: number[] = [];
   for (const { product } of sample) {
-    const statistics = calculateStatistics(getPrices(getLastDays(context, product, 90, 3)));
+    // One price every three days is enough.
+    const prices = getPrices(getLastDays(context, product, 90, 3));
+    const statistics = calculateStatistics(prices);
     if (statistics) variations.push(statistics.volatility_pct);
   }
   return calculateScore(

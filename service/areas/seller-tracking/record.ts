@@ -102,8 +102,10 @@ export const isScheduled = ({ status, isWatched }: SellerRecord) => status === "
 
 export const isComplete = ({ status }: Check) => status === "ok" || status === "baseline";
 
-export const getSightingState = ({ missed, removedAt }: Sighting) =>
-  removedAt !== null ? "removed" : missed > 0 ? "missing" : "observed";
+export function getSightingState({ missed, removedAt }: Sighting) {
+  if (removedAt !== null) return "removed";
+  return missed > 0 ? "missing" : "observed";
+}
 
 /** Returns the products in the latest list. */
 export function getObservedAsins({ products }: SellerRecord): string[] {

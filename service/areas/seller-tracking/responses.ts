@@ -50,6 +50,7 @@ function estimateTokensPerDay(seller: SellerRecord): number {
 export function toSellerResponse({ workspace, now }: TrackingContext, seller: SellerRecord): TrackedSeller {
   const lastCompleteCheck = seller.checks.findLast(isComplete);
   const worldSeller = lastCompleteCheck && workspace.world.findSeller(seller.sellerId);
+  const lastStatus = seller.problem ? "error" : "ok";
   return {
     id: seller.id,
     seller_id: seller.sellerId,
@@ -62,7 +63,7 @@ export function toSellerResponse({ workspace, now }: TrackingContext, seller: Se
     status: seller.status,
     storefront_enabled: seller.isWatched,
     known_asin_enabled: isInSellerAlert(workspace, seller.sellerId),
-    sf_status: !workspace.hasKeepa ? "blocked" : seller.problem ? "error" : "ok",
+    sf_status: workspace.hasKeepa ? lastStatus : "blocked",
     sf_last_error: getMissingKeepaReason(workspace) ?? seller.problem,
     sf_next_check_at: workspace.hasKeepa && isScheduled(seller) ? toIsoString(seller.nextAt) : null,
     sf_last_check_at: toIsoStringOrNull(seller.checks.at(-1)?.at),

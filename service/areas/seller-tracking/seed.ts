@@ -110,7 +110,7 @@ export function createSampleTracking(workspace: Workspace): TrackingState {
   const rng = createRandom(`${workspace.id} tracked sellers`);
   const now = workspace.clock.now();
   const count = SELLER_COUNTS[sample][world.size];
-  // The list starts with the largest sellers. Track one large storefront, and some that are chosen at random.
+  // Skip the three largest storefronts, which are exceptional. Always track the next one, and choose others at random.
   const [largeSeller, ...smallerSellers] = world.sellers.slice(3, 20 + 2 * count);
   const worldSellers = [largeSeller!, ...rng.sample(smallerSellers, count)].slice(0, count);
   const sellers = worldSellers.map((worldSeller, index) =>

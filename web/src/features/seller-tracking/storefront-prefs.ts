@@ -50,8 +50,11 @@ export const PREF_BOUNDS = {
 
 export type NumberPref = keyof typeof PREF_BOUNDS;
 
+const STOREFRONT_LIST_TOKENS = 10;
+
 /** Returns the maximum number of Keepa tokens that a check costs. */
 export function storefrontTokensPerCheck(prefs: StorefrontPrefs): number {
   const backfillLimit = prefs.enrich_backfill_limit || 0;
-  return 10 + prefs.enrich_new_limit + backfillLimit + prefs.price_watch_limit + (backfillLimit ? 1 : 0);
+  const lookupTokens = prefs.enrich_new_limit + backfillLimit + prefs.price_watch_limit;
+  return STOREFRONT_LIST_TOKENS + lookupTokens + (backfillLimit === 0 ? 0 : 1);
 }

@@ -21,8 +21,8 @@ export const splitLines = (text: string) => splitAndTrim(text, /[\n,]/);
 
 /** Parses "1,250" as 1250 and "97.6%" as 98. Returns null for blank or invalid text. */
 export function parseWholeNumber(text: string): number | null {
-  const limit = parseLimit(text);
-  return limit === undefined ? null : Math.round(limit);
+  const number = parseLimit(text);
+  return number === undefined ? null : Math.round(number);
 }
 
 export const parseAsin = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];

@@ -27,6 +27,7 @@ export const TrackedSellersContext = createContext<{
 const wasAlreadyTracked = ({ status }: { status: string }) => status === "already_tracked";
 
 function getTrackedSellers({ skipped, competitor_ids }: SellerImportResult, ids: string[]): TrackedSellers {
+  // `competitor_ids` has the IDs of the new tracking records, in the order of the request.
   const createdIds = ids.filter((id) => !skipped.some(({ input }) => input === id));
   return new Map([
     ...createdIds.map((id, index) => [id, competitor_ids?.[index] ?? null] as const),

@@ -44,6 +44,7 @@ export function BrandFilterBar({
         size="icon-sm"
         aria-label={desc ? "Sort descending (click for ascending)" : "Sort ascending (click for descending)"}
         title={desc ? "Highest first" : "Lowest first"}
+        // Passing the page keeps it. Otherwise, `set` returns to the first page.
         onClick={() => set({ desc: !desc, page })}
       >
         {desc ? <ArrowDown aria-hidden="true" /> : <ArrowUp aria-hidden="true" />}

@@ -78,11 +78,12 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
     if (event.nativeEvent.isComposing) return;
     const { key } = event;
     const count = entries.length;
-    const highlight = (index: number) => setHighlightedId(entries[(index + count) % count]!.id);
+    // Without a highlighted entry, the index is -1. "Up" then starts at the last suggestion, above the search entry.
+    const highlight = (index: number) => setHighlightedId(entries.at(index % count)!.id);
     if (key === "Enter") submitEntry(isListVisible ? entries[highlightedIndex]?.id : undefined);
     else if (key === "Escape" && isListVisible) setListOpen(false);
     else if (key === "ArrowDown") highlight(highlightedIndex + 1);
-    else if (key === "ArrowUp") highlight(highlightedIndex < 0 ? count - 2 : highlightedIndex - 1);
+    else if (key === "ArrowUp") highlight(highlightedIndex - 1);
     else return;
     if (key.startsWith("Arrow")) setOpen(true);
     event.preventDefault();

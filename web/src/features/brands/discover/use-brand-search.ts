@@ -70,7 +70,7 @@ function useCatalogSearch() {
       }));
     },
   });
-  function run(query: string, page_token: string | null): void {
+  function run(query: string, page_token: string | null = null): void {
     latestRequest.current = { query, page_token };
     request.run(latestRequest.current);
   }
@@ -105,7 +105,7 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   function runSearch(search: LastBrandSearch, page = 0): void {
     setLastSearch(search);
     if (search.source === "keepa") void keepaSearch.run({ search, page });
-    else catalogSearch.run(search.query, null);
+    else catalogSearch.run(search.query);
   }
 
   function startSearch(search: LastBrandSearch): void {

@@ -13,7 +13,8 @@ const SUMMARY_POSITION = byLayout({ isInFirstPanel: true }, { isInFirstPanel: fa
 const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
 
 interface FiguresAndDetailsProps {
-  titles: [figures: string, detail: string];
+  figuresTitle: string;
+  detailsTitle: string;
   figures: ReactNode;
   /**
    * Shown between the figures and the details: at the end of the first panel or the start of the second, depending on
@@ -23,15 +24,21 @@ interface FiguresAndDetailsProps {
   children: ReactNode;
 }
 
-const FiguresAndDetails = ({ titles, figures, summary, children }: FiguresAndDetailsProps) => (
+const FiguresAndDetails = ({
+  figuresTitle,
+  detailsTitle,
+  figures,
+  summary,
+  children,
+}: FiguresAndDetailsProps) => (
   <>
-    <Panel title={titles[0]}>
+    <Panel title={figuresTitle}>
       <StatGrid cols={4} className="@2xl:@max-3xl:grid-cols-2">
         {figures}
       </StatGrid>
       {SUMMARY_POSITION.isInFirstPanel && <p className="text-ink-3 text-label">{summary}</p>}
     </Panel>
-    <Panel title={titles[1]} description={!SUMMARY_POSITION.isInFirstPanel && summary}>
+    <Panel title={detailsTitle} description={!SUMMARY_POSITION.isInFirstPanel && summary}>
       {children}
     </Panel>
   </>
@@ -39,7 +46,8 @@ const FiguresAndDetails = ({ titles, figures, summary, children }: FiguresAndDet
 
 export const PricingTab = ({ profile: { price_range: range, insights } }: ProfileProps) => (
   <FiguresAndDetails
-    titles={["Buy Box prices", "Price distribution (sample)"]}
+    figuresTitle="Buy Box prices"
+    detailsTitle="Price distribution (sample)"
     summary={`Average Buy Box deviation over 30 days: ${formatDollarsOrUnknown(insights.avg_buy_box_deviation)} (Keepa, all products).`}
     figures={
       <>
@@ -71,7 +79,8 @@ export const PricingTab = ({ profile: { price_range: range, insights } }: Profil
 
 export const CompetitionTab = ({ profile: { insights, score } }: ProfileProps) => (
   <FiguresAndDetails
-    titles={["Offers", "Competition factors"]}
+    figuresTitle="Offers"
+    detailsTitle="Competition factors"
     summary={`Sales rank range across the brand: best ${formatRankOrUnknown(insights.best_rank)}, worst ${formatRankOrUnknown(insights.worst_rank)}.`}
     figures={
       <>

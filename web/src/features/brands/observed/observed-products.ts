@@ -28,7 +28,8 @@ const matchesChoice = (choice: string, value: string | null) =>
 
 /** An unknown value is only accepted if there are no limits. */
 function isWithinLimits(rawValue: unknown, minText: string, maxText: string): boolean {
-  const [min, max] = [parseLimit(minText), parseLimit(maxText)];
+  const min = parseLimit(minText);
+  const max = parseLimit(maxText);
   if (min === undefined && max === undefined) return true;
   const value = toNumberOrNull(rawValue);
   return value !== null && value >= (min ?? -Infinity) && value <= (max ?? Infinity);

@@ -20,7 +20,8 @@ interface CategoryLevelPanelProps {
 
 export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: CategoryLevelPanelProps) {
   const { node, children, total_children: total } = level;
-  const links = node && categoryKeepaLinks(node, level.path?.length === 1);
+  const isTopLevel = level.path?.length === 1;
+  const links = node && categoryKeepaLinks(node, isTopLevel);
   const products = formatInteger(node?.product_count);
   return (
     <Panel

@@ -139,6 +139,11 @@ const Prompt = ({ text, children, ...attributes }: ComponentProps<"div"> & { tex
   </div>
 );
 
+function getFulfillment({ is_amazon, is_fba }: KeepaOffer): string {
+  if (is_amazon) return "Amazon";
+  return is_fba ? "FBA" : "Merchant";
+}
+
 const AllOffersTable = ({ offers, shareBySeller }: { offers: KeepaOffer[]; shareBySeller: ShareMap }) => (
   <MarketTable aria-label="All offers" stickyHeader>
     <OffersHeader shareBySeller={shareBySeller} showsStock />
@@ -159,7 +164,7 @@ const AllOffersTable = ({ offers, shareBySeller }: { offers: KeepaOffer[]; share
             </span>
           </TableCell>
           <TableCell>{offer.condition}</TableCell>
-          <TableCell>{offer.is_amazon ? "Amazon" : offer.is_fba ? "FBA" : "Merchant"}</TableCell>
+          <TableCell>{getFulfillment(offer)}</TableCell>
           <TableCell numeric>{priceOrUnknown(offer.total_price, "Keepa has no current price")}</TableCell>
           <TableCell>{renderPrime(offer.is_prime)}</TableCell>
           <TableCell numeric priority="low">

@@ -2,16 +2,21 @@ import type { CompetitionResult, FeaturedShare } from "#core/api/records/market.
 import { clampPercent } from "#shared/arithmetic.ts";
 import { formatCurrency, formatPercent } from "#shared/format.ts";
 
-const LEVELS = [
-  { level: 1, word: "Light", tone: "pass", verdict: "Light competition on this listing" },
-  { level: 2, word: "Moderate", tone: "warn", verdict: "Moderate competition on this listing" },
-  { level: 3, word: "Crowded", tone: "fail", verdict: "Crowded listing: hard to win the Featured Offer" },
-] as const;
+const LEVELS = {
+  light: { level: 1, word: "Light", tone: "pass", verdict: "Light competition on this listing" },
+  moderate: { level: 2, word: "Moderate", tone: "warn", verdict: "Moderate competition on this listing" },
+  crowded: {
+    level: 3,
+    word: "Crowded",
+    tone: "fail",
+    verdict: "Crowded listing: hard to win the Featured Offer",
+  },
+} as const;
 
 /** Expects the exact score, not the rounded one that is displayed. */
 export function competitionLevel(score: number) {
-  if (score >= 6.5) return LEVELS[2];
-  return score >= 3.5 ? LEVELS[1] : LEVELS[0];
+  if (score >= 6.5) return LEVELS.crowded;
+  return score >= 3.5 ? LEVELS.moderate : LEVELS.light;
 }
 
 export const NOT_GIVEN_REASON = "Amazon didn't give this for the offer";
@@ -32,7 +37,7 @@ export const formatOfferChannels = ({
   fba_offers: fba,
   fbm_offers: fbm,
 }: Pick<CompetitionResult, "fba_offers" | "fbm_offers">) =>
-  (fba ?? fbm ?? null) === null
+  fba == null && fbm == null
     ? "FBA / merchant split unknown"
     : `${fba ?? "Unknown"} FBA · ${fbm ?? "Unknown"} merchant`;
 

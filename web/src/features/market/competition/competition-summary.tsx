@@ -1,7 +1,7 @@
 import type { CompetitionResult } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
 import { sellerLink } from "#frame/navigation/page-links.ts";
-import { formatCurrency, formatInteger } from "#shared/format.ts";
+import { formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
@@ -43,7 +43,7 @@ function competitionFacts(result: CompetitionResult) {
     },
     {
       label: "Amazon sells it",
-      value: hasAmazon ? <span className="text-negative">Yes</span> : hasAmazon === false ? "No" : null,
+      value: hasAmazon ? <span className="text-negative">Yes</span> : yesNo(hasAmazon),
       reason: "Amazon's offer list didn't say",
       note: hasAmazon ? "Hard to win the Featured Offer against Amazon" : "Not among the offers returned",
     },

@@ -80,11 +80,13 @@ interface ListRowProps {
 
 function ListRow({ list, canEdit, onEdit, onDelete }: ListRowProps) {
   const { name } = list;
-  const [keywords, asins] = [list.keywords ?? [], list.asins ?? []];
-  const actions = [
+  const keywords = list.keywords ?? [];
+  const asins = list.asins ?? [];
+  const allActions = [
     { verb: "Edit", icon: Pencil, onSelect: onEdit },
     { verb: "Delete", icon: Trash2, onSelect: onDelete, destructive: true },
-  ].filter(() => canEdit);
+  ];
+  const actions = canEdit ? allActions : [];
   const menu: RowActionSet["menu"] = actions.map((action) => ({ ...action, label: `${action.verb} list` }));
   const summary = `${keywords.length} keywords · ${keywords.slice(0, 6).join(", ")}${asins.length > 0 ? ` · ${asins.length} ASINs` : ""}`;
   return (

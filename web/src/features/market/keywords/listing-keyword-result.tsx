@@ -51,14 +51,16 @@ export const ListingKeywordResult = memo(function ListingKeywordResult({
   );
 });
 
+function getCoverageColor(percent: number): string {
+  if (percent >= 80) return "bg-positive";
+  return percent >= 50 ? "bg-warning" : "bg-negative";
+}
+
 const CoverageFigure = ({ percent }: { percent: number }) => (
   <div className="grid w-40 gap-1">
     <p className={LABEL_STYLE}>Keyword coverage</p>
     <p className={`${FIGURE_STYLE} text-stat`}>{percent}%</p>
-    <PercentTrack
-      percent={percent}
-      fillClassName={percent >= 80 ? "bg-positive" : percent >= 50 ? "bg-warning" : "bg-negative"}
-    />
+    <PercentTrack percent={percent} fillClassName={getCoverageColor(percent)} />
   </div>
 );
 

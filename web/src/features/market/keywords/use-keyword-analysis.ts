@@ -49,6 +49,7 @@ export function useKeywordAnalysis() {
     const nextFields = { ...fields, ...changes };
     setFields(nextFields);
     const nextInput = getInput(nextFields);
+    // Typed keywords are analyzed when the user leaves the field.
     if (nextInput.asin !== currentInput.asin || nextFields.source !== fields.source) runAnalysis(nextInput);
   }
 

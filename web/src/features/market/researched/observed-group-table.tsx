@@ -27,13 +27,14 @@ interface ObservedGroupTableProps {
   title: string;
   rows: ObservedGroupRow[];
   onOpen: (name: string) => void;
-  brandLinks?: boolean;
+  /** Whether the groups are brands. Otherwise, they are categories. */
+  listsBrands?: boolean;
 }
 
-export function ObservedGroupTable({ title, rows, onOpen, brandLinks = false }: ObservedGroupTableProps) {
+export function ObservedGroupTable({ title, rows, onOpen, listsBrands = false }: ObservedGroupTableProps) {
   const { visibleRows, toggleButton } = useFirstRows(
     rows,
-    brandLinks ? INITIAL_BRAND_COUNT : Infinity,
+    listsBrands ? INITIAL_BRAND_COUNT : Infinity,
     "mx-panel my-3",
   );
   return (
@@ -67,7 +68,7 @@ export function ObservedGroupTable({ title, rows, onOpen, brandLinks = false }: 
                   >
                     {row.name}
                   </button>
-                  {brandLinks && (
+                  {listsBrands && (
                     <LinkButton
                       href={brandLink(row.name)}
                       aria-label={`Open brand ${row.name}`}

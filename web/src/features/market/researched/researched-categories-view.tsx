@@ -92,7 +92,7 @@ function LevelContent({ research, scope, onNavigate }: ViewProps & { research: S
           )}
           {brands.length > 0 && (
             <ObservedGroupTable
-              brandLinks
+              listsBrands
               title="Brands"
               rows={brands}
               onOpen={(brandName) => onNavigate({ ...scope, brand: brandName })}
@@ -127,7 +127,8 @@ function SummaryPanel({
   research: SubcategoryResearch;
   scope: Scope;
 }) {
-  const totals = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
+  const hasSublevel = !scope.subcategory && children.length > 0;
+  const totals = rollUpRows(hasSublevel ? children : brands);
   return (
     <Panel title={`${getScopeName(scope)} at a glance`} description={DESCRIPTION}>
       <StatGrid cols={3}>

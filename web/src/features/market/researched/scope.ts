@@ -17,10 +17,10 @@ export function researchedCategoriesLink(
 ): string {
   // Without any parameters, the link would open Amazon's category tree instead.
   if (!category && !brand) return `${path}?view=researched`;
-  const parameters = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
-    value ? [[name, value]] : [],
-  );
-  return `${path}?${new URLSearchParams(parameters)}`;
+  const parameters = new URLSearchParams();
+  for (const [name, value] of Object.entries({ category, subcategory, brand }))
+    if (value) parameters.set(name, value);
+  return `${path}?${parameters}`;
 }
 
 export function toSavedCategory(category: string, subcategory: string | null) {

@@ -70,6 +70,7 @@ export const ReportRowsTable = memo(function ReportRowsTable({ rows, isPerforman
           </TableRow>
         </TableHeader>
         <TableBody>
+          {/* The rows have no ID, so their index is the key. */}
           <RowsInView as="tr" rows={[...rows.entries()]} rowKey={([index]) => String(index)}>
             {([, row], rowProps) => (
               <TableRow {...rowProps}>

@@ -7,7 +7,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
-import { groupByDay } from "#ui/filter/day-groups.ts";
+import { type DayGroup, groupByDay } from "#ui/filter/day-groups.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { enableRowNavigation } from "#ui/keyboard/row-navigation.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -41,12 +41,15 @@ interface EventsByDayProps {
   showSellerNames: boolean;
 }
 
+type EventListRow = StorefrontEvent | DayGroup<StorefrontEvent>;
+const isDayGroup = (row: EventListRow): row is DayGroup<StorefrontEvent> => "items" in row;
+
 export function EventsByDay({ events, showSellerNames }: EventsByDayProps) {
   const today = useToday();
   const { rows, headingIndexes } = useMemo(() => {
     const days = groupByDay(events, ({ occurred_at }) => occurred_at, today);
-    const rows = days.flatMap((day) => [day, ...day.items]);
-    return { rows, headingIndexes: rows.flatMap((row, index) => ("items" in row ? index : [])) };
+    const rows = days.flatMap((day): EventListRow[] => [day, ...day.items]);
+    return { rows, headingIndexes: days.map((day) => rows.indexOf(day)) };
   }, [events, today]);
 
   return (
@@ -61,12 +64,12 @@ export function EventsByDay({ events, showSellerNames }: EventsByDayProps) {
         <RowsInView
           as="li"
           rows={rows}
-          rowKey={(row) => ("items" in row ? row.key : row.id)}
+          rowKey={(row) => (isDayGroup(row) ? row.key : row.id)}
           alwaysRender={headingIndexes}
           maxRows={MAX_RENDERED_ROWS}
         >
           {(row, rowProps) =>
-            "items" in row ? (
+            isDayGroup(row) ? (
               <DayHeading label={row.label} rowProps={rowProps} />
             ) : (
               <EventRow event={row} showSellerName={showSellerNames} rowProps={rowProps} />

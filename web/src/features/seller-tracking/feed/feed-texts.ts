@@ -64,18 +64,14 @@ export interface FeedSweepProgress {
 }
 
 export function feedSweepText(progress: FeedSweepProgress, filter: EligibilityFilter): string {
-  const [checked, total, matched, feedTotal] = [
-    progress.checked,
-    progress.total,
-    progress.matched,
-    progress.feedTotal,
-  ].map(formatInteger);
-  const line = progress.done
+  const total = formatInteger(progress.total);
+  const matched = formatInteger(progress.matched);
+  const progressText = progress.done
     ? `All ${total} products checked · ${matched} ${filter}`
-    : `Checked ${checked} of ${total} · ${matched} ${filter} so far`;
+    : `Checked ${formatInteger(progress.checked)} of ${total} · ${matched} ${filter} so far`;
   return progress.truncated
-    ? `${line} · the first ${total} of ${feedTotal} products (narrow the search for the rest)`
-    : line;
+    ? `${progressText} · the first ${total} of ${formatInteger(progress.feedTotal)} products (narrow the search for the rest)`
+    : progressText;
 }
 
 export function describeNoMatches({ done, remaining }: FeedSweepProgress, filter: EligibilityFilter): string {

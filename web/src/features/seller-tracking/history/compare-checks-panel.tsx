@@ -26,6 +26,7 @@ export function CompareChecksPanel({
   competitorId: string;
   checks: readonly StorefrontCheck[];
 }) {
+  // Leave out the latest check and the one before, because they are compared by default.
   const olderChecks = checks.filter(({ status }) => status === "ok" || status === "baseline").slice(2);
   const [selectedId, setSelectedId] = useState("");
   const sinceId = olderChecks.find(({ id }) => id === selectedId)?.id ?? null;

@@ -42,7 +42,8 @@ export const toImportText = (rows: readonly ReviewRow[]) =>
  * check has split a row into several.
  */
 export function restoreEdits(checkedReview: ImportReview, sentRows: readonly ReviewRow[]): ImportReview {
-  if (checkedReview.rows.length !== sentRows.length) return checkedReview;
+  const hasSplitRows = checkedReview.rows.length !== sentRows.length;
+  if (hasSplitRows) return checkedReview;
   const rows = checkedReview.rows.map((row, index) => {
     const { key, name, tags, notes } = sentRows[index]!;
     return { ...row, key, name, tags, notes };

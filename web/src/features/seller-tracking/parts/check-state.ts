@@ -43,6 +43,7 @@ export function nextCheckText(seller: CheckedSeller, fetchedAt: number, now = Da
   const state = storefrontCheckStatus(seller, fetchedAt);
   if (state.kind === "overdue") return "Overdue";
   if (!hasSchedule(state)) return "Not scheduled";
-  const isLongPast = storefrontCheckStatus(seller, now).kind === "overdue";
-  return (!isLongPast && formatRelativeTime(seller.sf_next_check_at, now)) || "Next run";
+  const isOverdueSinceFetch = storefrontCheckStatus(seller, now).kind === "overdue";
+  const relativeTime = isOverdueSinceFetch ? null : formatRelativeTime(seller.sf_next_check_at, now);
+  return relativeTime || "Next run";
 }

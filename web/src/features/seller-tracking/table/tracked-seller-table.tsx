@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { trackedSellerLink } from "#frame/navigation/page-links.ts";
-import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
+
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -40,7 +40,8 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
    * Only deselects the sellers that are selected now. If this is called after a slow request, sellers selected since
    * then stay selected.
    */
-  const clearSelection = () => setSelection((current) => addOrRemoveKeys(current, [...selection], false));
+  const clearSelection = () =>
+    setSelection((current) => new Set([...current].filter((id) => !selection.has(id))));
   const selectedSellers = sellers.filter(({ id }) => selection.has(id));
   const inspectedSeller = sellers.find(({ id }) => id === inspectedId);
 

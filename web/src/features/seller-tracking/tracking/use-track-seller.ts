@@ -67,7 +67,8 @@ export function useTrackSeller() {
     if (input === sentInput) closeAndClear();
   });
 
-  const findDuplicate = useLatestCallback((error: unknown) => {
+  /** Finds out which seller is already tracked, so that the dialog can link to it. */
+  const parseIfAlreadyTracked = useLatestCallback((error: unknown) => {
     if (isAlreadyTrackedError(error) && !parseState?.result) parseInput();
   });
 
@@ -76,7 +77,7 @@ export function useTrackSeller() {
     if (!canSubmit) return;
     track.run(
       { input, display_name: blankToNull(name) },
-      { onSuccess: () => closeIfUnchanged(input), onError: findDuplicate },
+      { onSuccess: () => closeIfUnchanged(input), onError: parseIfAlreadyTracked },
     );
   }
 

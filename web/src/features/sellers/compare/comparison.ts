@@ -15,6 +15,7 @@ export const parseIdsParameter = (text: string | null) => normalizeIds(text?.spl
 export const comparePageLink = (ids: readonly string[]) =>
   compareSellersLink([...new Set(normalizeIds(ids))].slice(0, MAX_COMPARED_SELLERS));
 
+/** Converts the text to lowercase first, because `sellerIdFromInput` only finds lowercase parameters in links. */
 export const sellerIdsFromText = (text: string) =>
   splitEntries(text.toLowerCase())
     .filter(isSellerIdOrLink)

@@ -5,7 +5,7 @@ import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-num
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { hashText } from "#ui/digest.ts";
 import { toFormText } from "#ui/form/number-text.ts";
-import { toBooleanOrNull } from "../parts/yes-no-any.ts";
+import { toBooleanOrNull, toYesNoAny } from "../parts/yes-no-any.ts";
 import {
   parseWholeNumber,
   pickSellerFinderQuery,
@@ -55,7 +55,7 @@ export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm =
   primaryBrand: formatList(query.primary_brand),
   categories: (query.root_categories ?? []).map((id) => ({ id, name: null })),
   countries: formatList(query.countries),
-  fba: typeof query.has_fba === "boolean" ? (query.has_fba ? "yes" : "no") : "any",
+  fba: toYesNoAny(query.has_fba),
   activeOnly: query.active_only ?? true,
   minRating: toFormText(query.min_rating),
   minRatingCount: toFormText(query.min_rating_count),

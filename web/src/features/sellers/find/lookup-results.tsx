@@ -18,10 +18,9 @@ const LOOKUP_STATUS_LABELS: Record<LookupStatus, string> = {
 
 export function SellerLookupResults({ lookup: { rows } }: { lookup: SellerLookupResult }) {
   // A seller that was entered twice is only shown once.
-  const profileById = new Map(
-    rows.flatMap(({ profile }) => (profile ? [[profile.seller_id, profile] as const] : [])),
-  );
-  const missingEntries = rows.flatMap((row, index) => (row.profile ? [] : { ...row, index }));
+  const profiles = rows.map(({ profile }) => profile).filter((profile) => profile !== null);
+  const profileById = new Map(profiles.map((profile) => [profile.seller_id, profile]));
+  const missingEntries = rows.map((row, index) => ({ ...row, index })).filter(({ profile }) => !profile);
   return (
     <section aria-label="Lookup results" className="grid gap-4">
       {profileById.size > 0 && (

@@ -46,7 +46,9 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onTextChange }: S
   const plane = hasAmazon && !hasKeepa ? "amazon" : "keepa";
   const request = { keepa: keepaRequest, amazon: amazonRequest }[plane];
   const isAvailable = hasKeepa || hasAmazon;
-  const asins = splitEntries(text).flatMap((entry) => parseAsin(entry) ?? []);
+  const asins = splitEntries(text)
+    .map(parseAsin)
+    .filter((asin) => asin !== undefined);
   const hasTooManyAsins = asins.length > MAX_ASINS;
 
   return (

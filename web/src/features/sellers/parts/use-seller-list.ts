@@ -15,16 +15,18 @@ export function useSellerList<Filters, Data extends ListPage<unknown>>(
 ) {
   const list = useListQuery(debouncedValues, options);
   const total = list.data?.total ?? 0;
-  const count = list.data?.items.length ?? 0;
+  const rowCount = list.data?.items.length ?? 0;
   const { page } = debouncedValues;
   const isPastEnd = useLastPageFallback({
     page,
     pageSize: SELLERS_PAGE_SIZE,
     total,
-    rowCount: count,
+    rowCount,
     onPage: setPage,
   });
-  const isLoading = !list.data || isPastEnd || (count === 0 && list.updating && list.fetching);
+  // Show that the list is loading instead of the earlier filters' message that nothing matches.
+  const isReplacingEmptyList = rowCount === 0 && list.updating && list.fetching;
+  const isLoading = !list.data || isPastEnd || isReplacingEmptyList;
   return { ...list, loading: isLoading, total, page, setPage };
 }
 

@@ -92,8 +92,7 @@ function StorefrontChanges(props: ChangesViewProps) {
   );
 }
 
-const toPoints = (history: readonly (readonly [string, ...(number | null)[]])[], valueIndex: number) =>
-  history.map((entry) => [entry[0].slice(0, 10), entry[valueIndex]] as const);
+const getDatePart = (time: string) => time.slice(0, 10);
 
 function HistoryCharts({ profile }: { profile: KeepaSellerProfile }) {
   const ratings = profile.rating_history ?? [];
@@ -108,13 +107,18 @@ function HistoryCharts({ profile }: { profile: KeepaSellerProfile }) {
           <TimeSeriesChart
             ariaLabel="Rating history"
             series={[
-              { key: "rating", label: "Rating %", unit: "percent", points: toPoints(ratings, 1) },
+              {
+                key: "rating",
+                label: "Rating %",
+                unit: "percent",
+                points: ratings.map(([time, percent]) => [getDatePart(time), percent]),
+              },
               {
                 key: "ratings",
                 label: "Ratings",
                 unit: "count",
                 axis: "right",
-                points: toPoints(ratings, 2),
+                points: ratings.map(([time, _percent, count]) => [getDatePart(time), count]),
               },
             ]}
           />
@@ -130,7 +134,12 @@ function HistoryCharts({ profile }: { profile: KeepaSellerProfile }) {
           <TimeSeriesChart
             ariaLabel="Storefront size history"
             series={[
-              { key: "listings", label: "Listings", unit: "count", points: toPoints(storefrontSizes, 1) },
+              {
+                key: "listings",
+                label: "Listings",
+                unit: "count",
+                points: storefrontSizes.map(([time, count]) => [getDatePart(time), count]),
+              },
             ]}
           />
         )}

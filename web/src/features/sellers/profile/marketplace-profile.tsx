@@ -120,6 +120,7 @@ function RatingWindowsTable({ windows }: { windows: KeepaSellerProfile["rating_w
             </TableCell>
             {PERIODS.map((period, index) => {
               const value = windows?.[field]?.[index];
+              // Keepa returns -1 for a period without ratings.
               const isUnknown = value === null || Number(value) < 0;
               return (
                 <TableCell key={period} numeric>

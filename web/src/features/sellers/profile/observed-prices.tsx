@@ -75,6 +75,7 @@ export function ObservedPrices({ seller: { products, price_changes } }: { seller
 
 function PriceChangeItem({ change }: { change: NonNullable<ObservedSeller["price_changes"]>[number] }) {
   const changeText = formatPriceChange(change.old, change.new);
+  const hasRisen = Number(change.new) > Number(change.old);
   return (
     <li className="border-rule border-t py-2 text-copy">
       <p className="truncate">{change.title || change.asin}</p>
@@ -83,11 +84,7 @@ function PriceChangeItem({ change }: { change: NonNullable<ObservedSeller["price
           <Dollars value={change.old} /> to <Dollars value={change.new} />
         </span>
         {changeText && (
-          <StatusText
-            aria-hidden="true"
-            tone={changeText.startsWith("+") ? "pass" : "fail"}
-            className="sleek:hidden"
-          >
+          <StatusText aria-hidden="true" tone={hasRisen ? "pass" : "fail"} className="sleek:hidden">
             {changeText}
           </StatusText>
         )}

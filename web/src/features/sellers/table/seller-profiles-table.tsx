@@ -41,7 +41,7 @@ export function SellerProfilesTable({
   const [inspectedId, setInspectedId] = useState<string | null>(null);
   const inspectedRow = rows.find(({ seller_id }) => seller_id === inspectedId);
   const tracking = useTrackSellers();
-  const track = (...ids: string[]) => tracking.run({ ids, storefront: true });
+  const track = (...idsToTrack: string[]) => tracking.run({ ids: idsToTrack, storefront: true });
   const toggleSelection = (id: string) => setSelection(addOrRemoveKeys(selection, [id], !selection.has(id)));
 
   function getRowActions(row: KeepaSellerProfile): RowActionSet {
