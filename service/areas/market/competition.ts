@@ -60,6 +60,7 @@ function getFeaturedHistory(workspace: Workspace, product: Product): FeaturedObs
   });
 }
 
+/** Also returns the share of the times without a Featured Offer, which has no seller ID. */
 const getFeaturedShares = (history: readonly FeaturedObservation[]): FeaturedShare[] =>
   countNames(history.map(({ seller_id }) => seller_id ?? "")).map(([seller, observations]) => ({
     seller_id: seller || null,

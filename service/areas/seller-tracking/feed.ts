@@ -66,6 +66,8 @@ function getRows(context: Context): FeedRow[] {
   const hasState = (sighting: Sighting) =>
     state === "new" ? sighting.missed === 0 && !sighting.inBaseline : getSightingState(sighting) === state;
 
+  const matchesAmazonFilter = (day: Day | undefined) => !amazon || day?.hasAmazon === (amazon === "on");
+
   const rows: FeedRow[] = [];
   for (const seller of getTrackedSellers(workspace)) {
     if (competitor_id ? seller.id !== competitor_id : !seller.isWatched) continue;
@@ -74,7 +76,7 @@ function getRows(context: Context): FeedRow[] {
       const product = findDetails(asin);
       if (product && !dayByAsin.has(asin)) dayByAsin.set(asin, new Day(context, product));
       const day = dayByAsin.get(asin);
-      if (!amazon || day?.hasAmazon === (amazon === "on")) rows.push({ seller, asin, sighting, day });
+      if (matchesAmazonFilter(day)) rows.push({ seller, asin, sighting, day });
     }
   }
   const [getValue, order] = SORTS[sort];

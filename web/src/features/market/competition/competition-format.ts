@@ -56,6 +56,7 @@ export function describeOffers(result: CompetitionResult): string {
     : `Amazon returned ${result.offers.length} of ${total} offers (its API lists only the lowest-priced 20). ${prices}`;
 }
 
+/** `data_status` is missing if Amazon didn't return the offers. */
 export const explainNoOffers = ({ data_status, notes }: CompetitionResult) =>
   data_status
     ? "Amazon lists no new offers for this product right now."

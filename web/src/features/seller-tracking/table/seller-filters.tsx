@@ -17,6 +17,7 @@ const TRACKED_SELLER_SORTS = [
 ] as const;
 
 export type SellerSort = (typeof TRACKED_SELLER_SORTS)[number][0];
+export const DEFAULT_SORT: SellerSort = "added";
 
 /** Tags are trimmed before they are stored, so no tag can have this value. */
 const ALL_OPTION = " all ";

@@ -19,7 +19,7 @@ import {
   WatchedByChips,
 } from "../parts/seller-parts.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
-import type { SellerSort } from "./seller-filters.tsx";
+import { DEFAULT_SORT, type SellerSort } from "./seller-filters.tsx";
 import { type SellerActions, SellerMenuEntries, SellerRowMenu } from "./seller-menus.tsx";
 
 interface SortProps {
@@ -219,7 +219,7 @@ function TrackedSellerSortHeader({
           isActive ? `${label}, sorted highest first` : `Sort by ${label.toLowerCase()}, highest first`
         }
         sort={isActive ? "desc" : null}
-        onSort={() => onSort(isActive ? "added" : sortKey)}
+        onSort={() => onSort(isActive ? DEFAULT_SORT : sortKey)}
       >
         {label}
       </SortButton>

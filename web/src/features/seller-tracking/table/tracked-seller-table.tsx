@@ -11,7 +11,7 @@ import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";
-import { type SellerFilter, SellerFilters } from "./seller-filters.tsx";
+import { DEFAULT_SORT, type SellerFilter, SellerFilters } from "./seller-filters.tsx";
 import { SellerInspector } from "./seller-inspector.tsx";
 import { InspectorActions, type SellerActions } from "./seller-menus.tsx";
 import { SellerRows } from "./seller-rows.tsx";
@@ -25,7 +25,7 @@ interface TrackedSellerTableProps {
 }
 
 export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedSellerTableProps) {
-  const [filter, setFilter] = useState<SellerFilter>({ q: "", tag: "", status: "", sort: "added" });
+  const [filter, setFilter] = useState<SellerFilter>({ q: "", tag: "", status: "", sort: DEFAULT_SORT });
   const changeFilter = (changes: Partial<SellerFilter>) => setFilter({ ...filter, ...changes });
   const trimmedFilter = { ...filter, q: filter.q.trim() };
   const list = useTrackedSellers(trimmedFilter);
