@@ -78,6 +78,7 @@ const toSortedChanges = (points: readonly SeriesPoint[]): Change[] =>
     .filter(({ time }) => Number.isFinite(time))
     .sort((a, b) => a.time - b.time);
 
+/** Adds the last, lowest and highest values of a series to each row, or null for a gap. */
 function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: number, gapShare: number) {
   let lastIndex = changes.findLastIndex(({ time }) => time <= rows[0]!.t);
   rows.forEach((row, rowIndex) => {

@@ -30,6 +30,7 @@ function createDayTicks(start: number, end: number, maxTicks: number): TimeTicks
       startDate.getUTCDate() - (startsOnMonday ? daysSinceMonday : 0),
     );
     const ticks = createTicks(start, end, (n) => firstTick + n * days * DAY_MS);
+    // Months would have even fewer ticks, so always accept the last option.
     const isLastOption = days === 14;
     if (ticks.length >= 2 || isLastOption)
       return { ticks, format: (tick) => formatMonthAndDay(new Date(tick)) };

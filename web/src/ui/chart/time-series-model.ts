@@ -67,6 +67,7 @@ export function createChartData(
 
 /** A change exactly at the end isn't in any bucket. Adds it to the last row, because it's the newest value. */
 function addValuesAtEnd(lastRow: BucketRow, pointsByKey: Record<string, readonly SeriesPoint[]>): BucketRow {
+  // A bucket of one millisecond contains the values at exactly this time.
   const [newestRow] = bucketStepSeries(pointsByKey, { start: lastRow.t, end: lastRow.t + 1, bucketMs: 1 });
   const knownValues = Object.entries(newestRow!).filter(([, value]) => value !== null);
   return { ...lastRow, ...Object.fromEntries(knownValues) };

@@ -35,9 +35,10 @@ function handlePaste(event: ClipboardEvent<HTMLInputElement>): void {
 /** Replaces the decimal comma that the number pad types in some countries, because the fields expect a point. */
 function handleDecimalKey(event: KeyboardEvent<HTMLInputElement>): void {
   const { inputMode, type } = event.currentTarget;
-  if (event.code !== "NumpadDecimal" || event.key !== "," || inputMode !== "decimal" || type !== "text")
-    return;
-  if (document.execCommand("insertText", false, ".")) event.preventDefault();
+  const isDecimalComma = event.code === "NumpadDecimal" && event.key === ",";
+  const expectsPoint = inputMode === "decimal" && type === "text";
+  if (isDecimalComma && expectsPoint && document.execCommand("insertText", false, "."))
+    event.preventDefault();
 }
 
 /** A text field that isn't part of a form. In a form, use `TextField`. */

@@ -43,6 +43,7 @@ export function useDraftRecovery<Draft>(
       { origin, workspaceId, key: getKey(), draft: unsavedDraft, unsavedName },
     ]);
   });
+  // Save the draft when the component is removed.
   useLayoutEffect(() => saveDraft, [saveDraft]);
   useEffect(() => {
     const savedDraft = savedDrafts

@@ -58,7 +58,8 @@ export function useListFilters<Filters extends object>(
 
   const set = useLatestCallback((changes: Partial<Paged<Filters>>) => {
     const names = Object.keys(changes) as (keyof Filters)[];
-    if (names.every((name) => typedFilters.includes(name))) {
+    const isTypedChange = names.every((name) => typedFilters.includes(name));
+    if (isTypedChange) {
       const currentValues = Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Filters>;
       setTyping({ previous: { ...currentValues, ...previousValues }, latest: changes });
     } else setTyping(null);

@@ -64,9 +64,12 @@ function getMessageClearance(stackHeight: number): number {
   let clearance = Math.max(fieldClearance, stackHeight);
   for (const [element, { gap, isCentered }] of placements)
     if (!isCentered) clearance = Math.max(clearance, getHeightWithGap(element, gap), getClearance(element));
-  for (const [element, { isCentered }] of placements)
-    if (isCentered && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
+  // Check centered elements last, because the messages may already be above them.
+  for (const [element, { isCentered }] of placements) {
+    const reachesMessages = element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH;
+    if (isCentered && reachesMessages)
       clearance = Math.max(clearance, getClearance(element, clearance + MIN_MESSAGE_SPACE));
+  }
   return clearance;
 }
 
@@ -115,6 +118,7 @@ export const dialogFootRef = createFootRef({ gap: 0, isStacked: false, isCentere
 
 function placeMessages(): void {
   const isHovered = messageContainer?.matches(":hover");
+  // Move the messages back to their usual place first, to find out whether they would cover the field there.
   if (!isHovered) fieldClearance = 0;
   arrangeBars();
   const coveredField = isHovered ? null : findCoveredField();

@@ -131,6 +131,7 @@ function deriveStatusTokens(scheme: AuraScheme): TokenMap {
   return tokens;
 }
 
+/** Starts with a planned lightness for each surface, and raises it until the contrast with its neighbors is enough. */
 function deriveDarkSurfaces({ dark, isHighContrast = false }: Palette) {
   const { hue, chroma, baseLightness } = dark;
   const toNeutral = (lightness: number, factor = 1) => oklchToHex([lightness, chroma * factor, hue]);
@@ -179,6 +180,7 @@ function deriveDarkSurfaces({ dark, isHighContrast = false }: Palette) {
   };
 }
 
+/** Starts with a planned lightness for the page and its lines, and lowers it until the contrast with cards is enough. */
 function deriveLightSurfaces({ light, isHighContrast = false }: Palette) {
   const { hue, chroma, baseLightness } = light;
   const toNeutral = (lightness: number, factor = 1) => oklchToHex([lightness, chroma * factor, hue]);

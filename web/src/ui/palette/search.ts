@@ -60,6 +60,7 @@ export function ensureContrast(
   return oklchToHex(liftToContrast(hexToOklch(color), surfaces, target, direction));
 }
 
+/** Changes a color's lightness until it has enough contrast with the reference, which can be the same color. */
 export function pushToContrast(
   color: string,
   reference: string,

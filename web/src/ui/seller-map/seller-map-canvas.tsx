@@ -56,6 +56,7 @@ function Land({ geometry: { dots, dotSize, land, borders } }: Pick<SellerMapCanv
         <path
           d={dots}
           strokeWidth={dotSize}
+          // Dashes of zero length with round caps are dots.
           strokeLinecap="round"
           strokeDasharray="0 1"
           className="fill-none stroke-line-2"

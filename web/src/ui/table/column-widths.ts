@@ -61,6 +61,7 @@ export function fitColumns(table: HTMLTableElement): void {
   };
   if (fittedLayouts.get(table) !== layout) {
     delete table.dataset.dropped;
+    // The styles keep the sorted column visible. They need its position, which starts at 1 in CSS.
     table.dataset.sorted = `${getHeaderCells(table).findIndex(isSorted) + 1}`;
     setSnug(false);
   }
