@@ -25,6 +25,7 @@ import { getPriceToBeat, hasKnownOffers } from "./pricing/market.ts";
 
 const MAX_PERIOD = { days: 1099, label: "three years" };
 const MAX_PRODUCTS = 100;
+const MAX_PRICE_CHANGES = 50;
 
 const analyticsQuery = periodSchema.extend({
   channel: z.enum(["amazon", "walmart"]).optional(),
@@ -109,6 +110,8 @@ function toResults(sums: Sums, { updates, observedDays, buyBoxDays }: ActivityTa
 function toDayRecord(day: Day, sums: Sums, activity: ActivityTally): RepricerAnalytics["series"][number] {
   const { revenue, net_profit, price_updates, buy_box_pct } = toResults(sums, activity);
   const { decisions, changePct, updates } = activity;
+  // `changePct` is a sum of percentages, so convert it to a fraction before calculating the average.
+  const averageChangePct = getPercent(changePct / 100, updates);
   return {
     day: formatDay(day),
     revenue,
@@ -116,7 +119,7 @@ function toDayRecord(day: Day, sums: Sums, activity: ActivityTally): RepricerAna
     price_updates,
     decisions,
     buy_box_pct,
-    avg_price_change_pct: getPercent(changePct / 100, updates),
+    avg_price_change_pct: averageChangePct,
   };
 }
 
@@ -147,7 +150,7 @@ function getRecentActivity(results: readonly ListingResults[]): RepricerAnalytic
     decisions.filter(({ price }) => price !== null).map((decision) => ({ decision, listing })),
   );
   return sortBy(priceChanges, ({ decision }) => decision.at, "desc")
-    .slice(0, 50)
+    .slice(0, MAX_PRICE_CHANGES)
     .map(({ decision, listing: { settings, currency } }) => ({
       ...toDecisionRecord(decision),
       at: toIsoString(decision.at),

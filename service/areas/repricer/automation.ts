@@ -114,8 +114,9 @@ export function isRepricedAutomatically(workspace: Workspace, sku: string): bool
 /** Refetches a listing's competing offers if they are older than its strategy allows. */
 function refetchStaleOffers(listing: Listing, at: number): void {
   const maxAgeMinutes = listing.settings.enabled && getAssignedStrategy(listing)?.config.stale_after_minutes;
-  if (maxAgeMinutes && at - (getObservedTime(listing, at) ?? at) > maxAgeMinutes * MINUTE)
-    listing.settings.readAt = at;
+  const observedTime = getObservedTime(listing, at);
+  if (!maxAgeMinutes || observedTime === null) return;
+  if (at - observedTime > maxAgeMinutes * MINUTE) listing.settings.readAt = at;
 }
 
 const isRepriced = (listing: Listing) =>

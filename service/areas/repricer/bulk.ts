@@ -172,9 +172,9 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
     const sku = originalValues.sku ?? "";
     if (!values) return { row: line, sku, changes: {}, errors: [error], warnings: [], requestedChanges: {} };
     const listing = listingBySku.get(sku);
-    const errors = listing
-      ? []
-      : [sku ? "No repriced listing on this channel has this SKU" : "The SKU is missing"];
+    const errors: string[] = [];
+    if (!sku) errors.push("The SKU is missing");
+    else if (!listing) errors.push("No repriced listing on this channel has this SKU");
     if (listing && lineBySku.has(sku)) errors.push(`Row ${lineBySku.get(sku)} already has this SKU`);
     else lineBySku.set(sku, line);
 

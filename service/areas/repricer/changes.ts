@@ -114,7 +114,8 @@ export function applyChanges(
   const { min = prices.min, max = prices.max, map = prices.map, ...settingsChanges } = changes;
   const changedFields = Object.keys(changes);
   if (changedFields.length === 0) return changes;
-  if (changedFields.length > Object.keys(settingsChanges).length) setPrices(listing, { min, max, map });
+  const hasNewLimits = "min" in changes || "max" in changes || "map" in changes;
+  if (hasNewLimits) setPrices(listing, { min, max, map });
   Object.assign(listing.settings, settingsChanges);
   if (changedFields.some((name) => !PRICE_NEUTRAL_FIELDS.includes(name)))
     recalculatePrice(listing, trigger, at);
@@ -137,12 +138,18 @@ const scheduleFixedPriceEnd = defineTask("repricer.end-fixed-price", (workspace,
  * Sets a fixed price, which overrides the strategy. At `until`, the earlier price returns, even if it was a fixed price
  * without an end.
  */
-export function setFixedPrice(listing: Listing, fixed: FixedPrice, at: number, trigger: string): Decision {
+export function setFixedPrice(
+  listing: Listing,
+  newFixedPrice: FixedPrice,
+  at: number,
+  trigger: string,
+): Decision {
   const { workspace, settings } = listing;
+  const { until } = newFixedPrice;
   const openEndedPrice = settings.fixed?.until === null ? settings.fixed : settings.displaced;
-  settings.displaced = fixed.until ? openEndedPrice : null;
-  settings.fixed = fixed;
-  if (fixed.until) scheduleFixedPriceEnd(workspace, fixed.until, settings.id);
+  settings.displaced = until ? openEndedPrice : null;
+  settings.fixed = newFixedPrice;
+  if (until) scheduleFixedPriceEnd(workspace, until, settings.id);
   const decision = recalculatePrice(listing, trigger, at);
   repriceSoon(listing, at);
   return decision;

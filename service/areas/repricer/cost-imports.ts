@@ -48,7 +48,8 @@ const COLUMNS = {
 
 type Cells = Partial<Record<keyof typeof COLUMNS, string>>;
 
-const AMOUNT_FIELDS = [
+/** The columns with amounts, the settings that they change, and how to read them. */
+const AMOUNT_COLUMNS = [
   ["buy_cost", "buyCost", costCentsSchema],
   ["additional_costs", "additionalCosts", costCentsSchema],
   ["min_price", "min", priceCentsSchema],
@@ -123,15 +124,15 @@ function checkRow(
   if (!sku) addProblem("no_sku", "The SKU is missing.");
   const conflict = findRowConflict(workspace, sku, originalValues.asin);
   if (conflict) addProblem("other_product", conflict);
-  for (const [field, name, schema] of AMOUNT_FIELDS) {
-    if (!values[field]) continue;
-    const { data: cents } = schema.safeParse(values[field]);
+  for (const [column, setting, schema] of AMOUNT_COLUMNS) {
+    if (!values[column]) continue;
+    const { data: cents } = schema.safeParse(values[column]);
     if (cents === undefined) {
-      addProblem("not_an_amount", `“${originalValues[field]}” is not an amount.`);
+      addProblem("not_an_amount", `“${originalValues[column]}” is not an amount.`);
       continue;
     }
-    row.changes[name] = cents;
-    row.cells[field] = centsToAmount(cents);
+    row.changes[setting] = cents;
+    row.cells[column] = centsToAmount(cents);
   }
   const objection = listing && findObjection(listing, row.changes);
   if (objection) addProblem("min_above_max", objection);
@@ -161,13 +162,12 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
 function getProblems(rows: readonly CheckedRow[]): CostImportProblem[] {
   if (rows.every(({ problem, changes }) => !problem && Object.keys(changes).length === 0))
     return [{ code: "no_amounts", error: "No costs or prices found. Choose the columns that contain them." }];
-  return [
-    ...rows.flatMap(({ problem }) => problem ?? []),
-    ...rows.filter(isImportable).flatMap((row) => {
-      const warnings = getWarnings(row.listing!, row.changes);
-      return warnings.length > 0 ? createProblem(row, "warning", `${warnings.join("; ")}.`) : [];
-    }),
-  ];
+  const problems = rows.map(({ problem }) => problem).filter((problem) => problem !== undefined);
+  for (const row of rows.filter(isImportable)) {
+    const warnings = getWarnings(row.listing!, row.changes);
+    if (warnings.length > 0) problems.push(createProblem(row, "warning", `${warnings.join("; ")}.`));
+  }
+  return problems;
 }
 
 const createProblem = ({ line, cells }: CheckedRow, code: string, error: string): CostImportProblem => ({

@@ -146,11 +146,10 @@ const syncListingsJob = defineJob("repricer.sync", 2000, ({ workspace, now }) =>
     ...[...getWalmartItems(workspace).keys()].map((sku) => createSettings(workspace, "walmart", sku, now)),
   ].filter(({ id }) => !settingsById.has(id));
   for (const settings of addedSettings) settingsById.set(settings.id, settings);
-  runNewListingWorkflows(
-    workspace,
-    addedSettings.flatMap((settings) => buildListing(workspace, settings) ?? []),
-    now,
-  );
+  const addedListings = addedSettings
+    .map((settings) => buildListing(workspace, settings))
+    .filter((listing) => listing !== undefined);
+  runNewListingWorkflows(workspace, addedListings, now);
   return { created: addedSettings.length };
 });
 
@@ -171,7 +170,8 @@ function saveView(context: Context, id: string): RepricerView {
   const all = getViews(context);
   if (all.some((it) => it.id !== id && it.name.toLowerCase() === view.name.toLowerCase()))
     rejectRequest(409, `You already have a view named “${view.name}”.`);
-  for (const other of all) other.is_default &&= !view.is_default;
+  // Only one view can be the default.
+  if (view.is_default) for (const other of all) other.is_default = false;
   const existing = all.find((it) => it.id === id);
   if (existing) Object.assign(existing, view);
   else all.push(view);

@@ -178,7 +178,8 @@ export const listingRoutes = [
     { permission: "repricer.change_prices", audit: "repricer.submit_price" },
     ({ workspace, params, now, addAuditDetails }) => {
       const notFoundMessage = "That decision doesn't exist.";
-      const listing = requireFound(findListing(workspace, params.id.split(".")[0]!), notFoundMessage);
+      const [listingId = ""] = params.id.split(".");
+      const listing = requireFound(findListing(workspace, listingId), notFoundMessage);
       requireMarketplaceConnection(listing);
       const decision = requireFound(
         getDecisions(listing).find(({ id }) => id === params.id),

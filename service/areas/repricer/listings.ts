@@ -65,7 +65,9 @@ export function buildListing(workspace: Workspace, settings: Settings): Listing 
 }
 
 export const getRepricedListings = (workspace: Workspace): Listing[] =>
-  [...getAllSettings(workspace).values()].flatMap((settings) => buildListing(workspace, settings) ?? []);
+  [...getAllSettings(workspace).values()]
+    .map((settings) => buildListing(workspace, settings))
+    .filter((listing) => listing !== undefined);
 
 /** Returns a function that looks up the currency of a row in an uploaded file by the row's SKU. */
 export function createCurrencyLookup(workspace: Workspace) {

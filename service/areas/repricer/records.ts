@@ -198,8 +198,10 @@ function getBuyBoxPrice(
 function getPriceHistory(listing: Listing, now: number): PriceHistoryPoint[] {
   if (!hasKnownOffers(listing)) return [];
   const getPriceAt = createPriceLookup(listing);
-  const midnights = Array.from({ length: 30 }, (_, i) => now - (now % DAY) - (29 - i) * DAY);
-  return [...midnights.filter((at) => at >= listing.settings.addedAt && at < now), now].map((at) => {
+  const lastMidnight = now - (now % DAY);
+  const midnights = Array.from({ length: 30 }, (_, daysAgo) => lastMidnight - daysAgo * DAY).reverse();
+  const times = [...midnights.filter((at) => at >= listing.settings.addedAt && at < now), now];
+  return times.map((at) => {
     const lowestPrice = getCompetition(listing, at)?.rivals.find(({ type }) => type !== "you")?.price ?? null;
     const ownPrice = getPriceAt(at);
     return {

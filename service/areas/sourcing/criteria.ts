@@ -112,14 +112,14 @@ const getOwnCriteria = defineMemberState(
   (): OwnCriteria => ({ settings: undefined }),
 );
 
+/** Only keeps a personal copy of the settings if more than the choices differ from the defaults. */
 function toOwnCriteria(settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria {
-  const changedFields = CHOICE_FIELD_GROUPS.filter((names) =>
+  const changedGroups = CHOICE_FIELD_GROUPS.filter((names) =>
     names.some((name) => !isDeepStrictEqual(settings[name], defaults[name])),
   );
-  const choices: Choices = Object.fromEntries(changedFields.flat().map((name) => [name, settings[name]]));
-  return isDeepStrictEqual({ ...defaults, ...choices }, settings)
-    ? { settings: undefined, choices }
-    : { settings, choices: undefined };
+  const choices: Choices = Object.fromEntries(changedGroups.flat().map((name) => [name, settings[name]]));
+  const differsOnlyInChoices = isDeepStrictEqual({ ...defaults, ...choices }, settings);
+  return differsOnlyInChoices ? { settings: undefined, choices } : { settings, choices: undefined };
 }
 
 /** The criteria for scheduled work, and for members without a personal copy. */

@@ -94,7 +94,7 @@ function getVerdict(listing: Listing, at: number): Verdict & { kind?: StrategyKi
 /** Decides on the price without logging or sending anything. */
 export function createDecision(listing: Listing, trigger: string, at: number): Decision {
   const { blocked, explanation, ...outcome } = getVerdict(listing, at);
-  const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
+  const unblockedStatus = outcome.price === null ? "no_change" : "computed";
   const id = `${listing.settings.id}.${randomUUID().slice(0, 8)}`;
   return {
     ...outcome,
@@ -103,7 +103,7 @@ export function createDecision(listing: Listing, trigger: string, at: number): D
     at,
     trigger,
     from: listing.prices.price,
-    status,
+    status: blocked ? "blocked" : unblockedStatus,
     error: null,
     latency: null,
   };

@@ -22,7 +22,8 @@ const keepPriceIfBelowMin: Rule = ({ situation, min, nextPrice }) => {
 
 const keepPriceIfAboveMax: Rule = ({ situation, max, nextPrice }) => {
   if (nextPrice <= max || situation.config.above_max !== "no_change") return null;
-  const limit = max < situation.max ? "the price of a new one" : "max";
+  const isLimitedByNewItem = max < situation.max;
+  const limit = isLimitedByNewItem ? "the price of a new one" : "max";
   return override(situation.price, "above_max", `That is above ${limit}, so the price doesn't change.`);
 };
 
@@ -51,13 +52,15 @@ const waitForCooldown: Rule = ({ situation: { config, price, minutesSinceChange 
 const holdAtMax: Rule = ({ situation, max, nextPrice }) => {
   if (nextPrice <= max) return null;
   const maxText = formatPrice(situation, max);
-  if (max < situation.max) return override(max, "held_at_new_price", `A new one sells for ${maxText}.`);
+  const isLimitedByNewItem = max < situation.max;
+  if (isLimitedByNewItem) return override(max, "held_at_new_price", `A new one sells for ${maxText}.`);
   return override(max, "held_at_max", `Your max is ${maxText}.`);
 };
 
 const holdAtMin: Rule = ({ situation, min, nextPrice }) => {
   if (nextPrice >= min) return null;
-  const limit = min < situation.min ? "break-even floor" : "min";
+  const isBreakEvenFloor = min < situation.min;
+  const limit = isBreakEvenFloor ? "break-even floor" : "min";
   return override(min, "held_at_min", `Your ${limit} is ${formatPrice(situation, min)}.`);
 };
 

@@ -81,10 +81,11 @@ export function getEconomics(listing: Listing, overrides: Overrides = listing.se
  */
 export function getCautiousEconomics(listing: Listing) {
   const { settings } = listing;
-  const recordedCosts = { ...settings, buyCost: null, additionalCosts: null };
-  const { unitCost, source } = getCosts(listing, recordedCosts);
-  const isHigher = source !== "offer" && unitCost! > getCosts(listing).unitCost!;
-  return getEconomics(listing, isHigher ? recordedCosts : settings);
+  const settingsWithoutCosts = { ...settings, buyCost: null, additionalCosts: null };
+  const { unitCost: recordedCost, source } = getCosts(listing, settingsWithoutCosts);
+  const { unitCost: currentCost } = getCosts(listing);
+  const isRecordedCostHigher = source !== "offer" && recordedCost! > currentCost!;
+  return getEconomics(listing, isRecordedCostHigher ? settingsWithoutCosts : settings);
 }
 
 export function calculateEconomics(
@@ -111,7 +112,13 @@ export function calculateEconomics(
 
 export type Economics = NonNullable<ReturnType<typeof getEconomics>>;
 
-/** Returns the lowest price that reaches the target, or null if no price does. */
+/** Allows for rounding errors when comparing profits, in cents. */
+const TOLERANCE = 1e-6;
+
+/**
+ * Returns the lowest price that reaches the target, or null if no price does. The target is a percentage of the cost or
+ * of the price, or a profit in dollars.
+ */
 function findLowestPrice(
   { cost, getProfit }: Economics,
   kind: LimitRule["min_kind"],
@@ -119,7 +126,7 @@ function findLowestPrice(
 ): Cents | null {
   const getRequiredProfit = (price: Cents) =>
     ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
-  const reachesTarget = (price: Cents) => getProfit(price) >= getRequiredProfit(price) - 1e-6;
+  const reachesTarget = (price: Cents) => getProfit(price) >= getRequiredProfit(price) - TOLERANCE;
   // Fees jump at this limit, so search only the prices on one side of it.
   let [low, high] = reachesTarget(LOW_PRICE_LIMIT - 1)
     ? [1, LOW_PRICE_LIMIT - 1]

@@ -7,6 +7,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
 import { type Day, getCalendar } from "#service/shop/days.ts";
 import { type Cents, centsToAmount, getPercent } from "#service/shop/money.ts";
+import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
 import { getPriceToBeat, hasKnownOffers } from "./market.ts";
 import { formatPrice, type Verdict } from "./targets.ts";
@@ -95,16 +96,20 @@ const getSeededDecisionsByListing = defineCache((_: Workspace) => new Map<string
 export const simulateLatency = (id: string) => 180 + (hash(id) % 1400);
 
 function explainPastPrice(
-  listing: Listing,
+  listing: Listing & { product: Product },
   price: Cents,
   { min, max }: { min: Cents | null; max: Cents | null },
-  pricesToBeat: Cents[],
+  day: number,
 ) {
-  const [previousPrice, currentPrice] = pricesToBeat.map((it) => formatPrice(listing, it));
+  const priceToBeat = formatPrice(listing, getPriceToBeat(listing, day));
+  const previousPriceToBeat = formatPrice(
+    listing,
+    getPriceToBeat(listing, day - DAYS_BETWEEN_PAST_DECISIONS),
+  );
   const marketText =
-    previousPrice === currentPrice
-      ? `The price to beat stayed at ${currentPrice}.`
-      : `The price to beat went from ${previousPrice} to ${currentPrice}.`;
+    previousPriceToBeat === priceToBeat
+      ? `The price to beat stayed at ${priceToBeat}.`
+      : `The price to beat went from ${previousPriceToBeat} to ${priceToBeat}.`;
   if (price === min)
     return {
       reason: "held_at_min",
@@ -118,27 +123,26 @@ function explainPastPrice(
   return { reason: "follow_the_market", explanation: marketText };
 }
 
+const DAYS_BETWEEN_PAST_DECISIONS = 7;
+
 /** Generates past decisions, as if the price had followed the market once a week. */
 function generatePastDecisions(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !hasKnownOffers(listing)) return [];
   const markup = past.price / getPriceToBeat(listing, past.day);
   const getPriceOn = (day: number) => {
+    // A price that ends in 9, such as $12.99.
     const targetPrice = Math.round((getPriceToBeat(listing, day) * markup) / 10) * 10 - 1;
     return day === past.day
       ? past.price
       : Math.max(past.min ?? 0, Math.min(targetPrice, past.max ?? targetPrice));
   };
   const decisions: Decision[] = [];
-  for (let day = past.day; day * DAY > addedAt; day -= 7) {
-    const [from, price] = [getPriceOn(day - 7), getPriceOn(day)];
+  for (let day = past.day; day * DAY > addedAt; day -= DAYS_BETWEEN_PAST_DECISIONS) {
+    const from = getPriceOn(day - DAYS_BETWEEN_PAST_DECISIONS);
+    const price = getPriceOn(day);
     const decisionId = `${id}.day-${day}`;
-    const { explanation, ...reasonFields } = explainPastPrice(
-      listing,
-      price,
-      past,
-      [day - 7, day].map((it) => getPriceToBeat(listing, it)),
-    );
+    const { explanation, ...reasonFields } = explainPastPrice(listing, price, past, day);
     decisions.push({
       id: decisionId,
       at: day * DAY + (hash(decisionId) % DAY),
@@ -172,7 +176,7 @@ function parseDecision({ workspace, settings }: Listing, line: string): Decision
 const getLogLines = ({ workspace, settings }: Listing, limit?: number): string[] =>
   getDecisionLog(workspace).rows.get(settings.id)?.split("\n", limit) ?? [];
 
-/** The totals of a day's dropped decisions, and the price before them. */
+/** The totals of a day's dropped decisions, and the price before them. Stored as a line of numbers in this order. */
 interface Tally {
   day: Day;
   from: Cents;
@@ -205,11 +209,12 @@ function addToTally(listing: Listing, droppedLine: string): void {
   const day = getCalendar(listing.workspace).getDayAt(at);
   const lines = getTallyLines(listing);
   const latestTally = lines[0] ? parseTally(lines[0]) : null;
-  const tally =
-    latestTally?.day === day
-      ? latestTally
-      : { day, from, decisions: 0, updates: 0, changePct: 0, sentAt: latestTally?.sentAt ?? 0 };
-  if (tally === latestTally) lines.shift();
+  const isSameDay = latestTally?.day === day;
+  const tally = isSameDay
+    ? latestTally
+    : { day, from, decisions: 0, updates: 0, changePct: 0, sentAt: latestTally?.sentAt ?? 0 };
+  // The updated line replaces the old one.
+  if (isSameDay) lines.shift();
   tally.decisions++;
   if (wasApplied(decisionLog.forms[sharedFieldsIndex]!)) {
     tally.updates++;
@@ -246,8 +251,12 @@ export function logDecision(listing: Listing, decision: Decision): Decision {
   };
   const { forms, rows } = getDecisionLog(workspace);
   const key = JSON.stringify(sharedFields);
-  const sharedFieldsIndex = getSharedFieldsIndexes(workspace).get(key) ?? forms.push(sharedFields) - 1;
-  getSharedFieldsIndexes(workspace).set(key, sharedFieldsIndex);
+  const indexByKey = getSharedFieldsIndexes(workspace);
+  const sharedFieldsIndex = indexByKey.get(key) ?? forms.length;
+  if (!indexByKey.has(key)) {
+    forms.push(sharedFields);
+    indexByKey.set(key, sharedFieldsIndex);
+  }
 
   const ownId = id.slice(settings.id.length + 1);
   const previousLines = getLogLines(listing);

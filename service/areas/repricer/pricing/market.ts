@@ -51,10 +51,13 @@ const WALMART_PARITY = 1.12;
  * Whether competing offers are known. Amazon only reports them in the home marketplace, and only for new and used
  * units, not for collectible or refurbished ones.
  */
-export const hasKnownOffers = (listing: Listing): listing is Listing & { product: Product } =>
-  listing.product !== null &&
-  (!listing.amazonSku ||
-    (hasRivals(listing.amazonSku) && listing.marketplaceId === listing.workspace.marketplace.id));
+export function hasKnownOffers(listing: Listing): listing is Listing & { product: Product } {
+  const { workspace, product, amazonSku, marketplaceId } = listing;
+  if (!product) return false;
+  const isWalmartListing = amazonSku === null;
+  const isInHomeMarketplace = marketplaceId === workspace.marketplace.id;
+  return isWalmartListing || (isInHomeMarketplace && hasRivals(amazonSku));
+}
 
 /**
  * Returns the time of the last report on competing offers. The offers change at midnight, and are reported again later
@@ -76,9 +79,11 @@ export function getObservedTime(listing: Listing, now: number): number | null {
 export function getPriceToBeat(listing: Listing & { product: Product }, day: number): Cents {
   const { amazonSku, product } = listing;
   const grade = amazonSku && getGrade(amazonSku);
-  const price = getBuyBoxPrice(product, day);
-  const usedPrice = grade && (getUsedOffersOn(product, day)[0]?.price ?? price * PRICE_SHARE_BY_GRADE[grade]);
-  return Math.round((usedPrice ?? price) * getPriceFactor(listing));
+  const newItemPrice = getBuyBoxPrice(product, day);
+  if (!grade) return Math.round(newItemPrice * getPriceFactor(listing));
+  const [cheapestUsedOffer] = getUsedOffersOn(product, day);
+  const usedPrice = cheapestUsedOffer?.price ?? newItemPrice * PRICE_SHARE_BY_GRADE[grade];
+  return Math.round(usedPrice * getPriceFactor(listing));
 }
 
 /** Returns the price of the product's cheapest new offer if the listing is used. Otherwise, returns undefined. */
@@ -110,6 +115,7 @@ function getAmazonOffers(listing: Listing & { product: Product }, amazonSku: Lis
   const { world } = workspace;
   const ownId = getSellerId(workspace);
   const offers = getGrade(amazonSku) ? world.getUsedOffers(product, at) : world.getOffers(product, at);
+  // The account's other SKUs of this product have the same seller, so compare the price too.
   const ownOffer = offers.find(
     ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
   );

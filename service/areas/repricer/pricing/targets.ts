@@ -182,11 +182,12 @@ function matchesCondition({ when = {} }: StrategyCondition, { rivals, status, pr
 function decideByCondition(
   situation: Situation,
   competitors: Rival[],
-  { name, then = {} }: StrategyCondition,
+  condition: StrategyCondition,
 ): Verdict {
   const { config, min, max } = situation;
-  const { action = "target", target, adjustment } = then;
-  const conditionText = `Condition ${name ? `“${name}”` : config.conditions.findIndex((it) => it.then === then) + 1} applies.`;
+  const { action = "target", target, adjustment } = condition.then ?? {};
+  const name = condition.name ? `“${condition.name}”` : config.conditions.indexOf(condition) + 1;
+  const conditionText = `Condition ${name} applies.`;
   if (action !== "target") return createVerdict({ min, max }[action] ?? null, "condition", conditionText);
   const targetVerdict = decideByTarget(
     situation,
@@ -280,10 +281,13 @@ function decideByAge(
   const scheduledPrice = max - getPercentage(max - min, position);
   const priceBelowRival =
     liquidation.beat_competitors && competitors[0] ? competitors[0].price - 1 : Infinity;
+  const targetPrice = Math.min(scheduledPrice, priceBelowRival);
+  const maxDrop = getPercentage(price, liquidation.step_pct);
+  const rivalText = priceBelowRival < scheduledPrice ? ", and a competitor is cheaper" : "";
   return createVerdict(
-    Math.max(Math.min(scheduledPrice, priceBelowRival), price - getPercentage(price, liquidation.step_pct)),
+    Math.max(targetPrice, price - maxDrop),
     "liquidation",
-    `The oldest units are ${ageDays} days old: ${position}% of the way from max to min${priceBelowRival < scheduledPrice ? ", and a competitor is cheaper" : ""}.`,
+    `The oldest units are ${ageDays} days old: ${position}% of the way from max to min${rivalText}.`,
   );
 }
 

@@ -11,16 +11,17 @@ import { findStrategy } from "../strategies.ts";
 
 /** "*" in the pattern matches any text. */
 function matchesPattern(text: string, pattern: string): boolean {
-  const [first = "", ...rest] = pattern.split("*");
-  const last = rest.pop();
-  if (last === undefined) return text === first;
-  let position = first.length;
-  for (const piece of rest) {
-    position = text.indexOf(piece, position);
+  const [start = "", ...otherParts] = pattern.split("*");
+  const end = otherParts.pop();
+  const hasWildcard = end !== undefined;
+  if (!hasWildcard) return text === start;
+  let position = start.length;
+  for (const part of otherParts) {
+    position = text.indexOf(part, position);
     if (position < 0) return false;
-    position += piece.length;
+    position += part.length;
   }
-  return text.startsWith(first) && text.endsWith(last) && position <= text.length - last.length;
+  return text.startsWith(start) && text.endsWith(end) && position <= text.length - end.length;
 }
 
 /** A listing has the tags of its product's lead. */
@@ -68,12 +69,16 @@ function getRequestedChanges(
     case "set_hyperdrive":
       return { priority: action.value === true };
     case "set_limits": {
-      const [min, max, map] = [action.min_price, action.max_price, action.map_price].map(
-        (it) => toCentsOrNull(it) ?? undefined,
-      );
-      return { min, max, map };
+      // An empty limit doesn't change.
+      const toLimit = (amount?: string | null) => toCentsOrNull(amount) ?? undefined;
+      return {
+        min: toLimit(action.min_price),
+        max: toLimit(action.max_price),
+        map: toLimit(action.map_price),
+      };
     }
     case "switch_by_age": {
+      // If the age is unknown, no step applies.
       const age = getStockAge(listing) ?? -1;
       const steps = (action.buckets ?? []).toSorted((a, b) => Number(a.min_days) - Number(b.min_days));
       return { strategyId: steps.findLast(({ min_days }) => Number(min_days) <= age)?.strategy_id };

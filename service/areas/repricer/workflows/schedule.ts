@@ -14,6 +14,7 @@ export function getNextRunTime({ schedule }: WorkflowTrigger, after: number): nu
   const [time, zone] = time_local && timezone ? [time_local, timezone] : [time_utc, "UTC"];
   const today = Date.parse(utcToLocalInput(toIsoString(after), zone).slice(0, 10));
   for (let date = today; date <= today + 7 * DAY; date += DAY) {
+    // In a workflow, Monday is 0. In JavaScript, it's 1.
     const weekday = (new Date(date).getUTCDay() + 6) % 7;
     const at = Date.parse(localInputToUtc(`${toIsoDate(date)}T${time}`, zone) ?? "");
     if (at > after && (schedule.kind === "daily" || weekdays.includes(weekday))) return at;

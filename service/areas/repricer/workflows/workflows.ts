@@ -106,6 +106,7 @@ export function scheduleNextRun(
   for (let nextDue = due; nextDue !== null && nextDue <= now; nextDue = getNextRunTime(trigger, nextDue))
     due = nextDue;
   workflow.next_run_at = toIsoStringOrNull(due);
+  // Start at the first tick that isn't before the due time.
   if (due !== null) scheduleRun(workspace, getNextTick(due - 1), { id: workflow.id, due });
   return workflow;
 }
@@ -178,6 +179,8 @@ export function addToRepricer(workspace: Workspace, channel: RepricerChannel, sk
   const settingsById = getAllSettings(workspace);
   if (settingsById.size === 0 || settingsById.has(settings.id)) return;
   settingsById.set(settings.id, settings);
-  if (getNewListingIds(workspace).push(settings.id) === 1)
-    scheduleNewListingRuns(workspace, getNextTick(now));
+  const newListingIds = getNewListingIds(workspace);
+  const isAlreadyScheduled = newListingIds.length > 0;
+  newListingIds.push(settings.id);
+  if (!isAlreadyScheduled) scheduleNewListingRuns(workspace, getNextTick(now));
 }

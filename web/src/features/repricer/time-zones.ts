@@ -74,7 +74,8 @@ export function localInputToUtc(wallTime: string, zone = localTimeZone()): strin
 
 /** Converts a time of day to UTC, using today's offset. */
 export function localTimeAsUtc(time: string, zone = localTimeZone(), now = Date.now()): string {
-  const instant = localInputToUtc(formatIsoMinute(zonedWallTime(now, zone)).slice(0, 11) + time, zone);
+  const today = formatIsoMinute(zonedWallTime(now, zone)).slice(0, 10);
+  const instant = localInputToUtc(`${today}T${time}`, zone);
   return instant ? `${instant.slice(11, 16)} UTC` : "";
 }
 

@@ -25,7 +25,8 @@ const COMMON_MARKETPLACES = Object.keys(REPRICER_MARKETPLACES);
 /** The usual marketplaces, plus those of the connected account. */
 function useMarketplaceChoices() {
   const { data = [] } = useQuery({ queryKey: qk.marketplaces, queryFn: endpoints.sellerMarketplaces });
-  const ids = new Set([...COMMON_MARKETPLACES, ...data.flatMap((it) => it.marketplace_id ?? [])]);
+  const accountMarketplaces = data.map((it) => it.marketplace_id).filter((id) => typeof id === "string");
+  const ids = new Set([...COMMON_MARKETPLACES, ...accountMarketplaces]);
   return [
     { value: null, label: "Every marketplace" },
     ...Array.from(ids, (value) => ({ value, label: repricerMarketplaceName(value) })),

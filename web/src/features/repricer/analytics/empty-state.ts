@@ -8,10 +8,12 @@ export function analyticsEmptyState({
   activity,
   totals,
 }: RepricerAnalytics): "no_listings" | "no_data" | null {
-  const isInactive =
-    products.length + activity.length + totals.decisions + totals.price_updates === 0 &&
-    totals.buy_box_pct === null;
-  if (!isInactive) return null;
-  if (!Object.values(inventory ?? {}).some(Boolean)) return "no_listings";
-  return toNumberOrNull(totals.revenue) || totals.units ? null : "no_data";
+  const hasActivity =
+    products.length + activity.length + totals.decisions + totals.price_updates > 0 ||
+    totals.buy_box_pct !== null;
+  if (hasActivity) return null;
+  const hasListings = Object.values(inventory ?? {}).some(Boolean);
+  if (!hasListings) return "no_listings";
+  const hasSales = Boolean(toNumberOrNull(totals.revenue) || totals.units);
+  return hasSales ? null : "no_data";
 }

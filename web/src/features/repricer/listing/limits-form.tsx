@@ -82,6 +82,7 @@ function useLimitsForm({ settings, automation }: RepricerListingDetail) {
     recordId: id,
     schema: LIMITS_SCHEMA,
     defaults: toLimitValues(settings),
+    // This doesn't save the profit target, so its fields still count as edited.
     send: (edited, original) =>
       updateLimits.runAsync({ edited, original }).then(() => ({ ...edited, ...savedTarget })),
     toSavedValues: (stored) => stored,
@@ -91,6 +92,7 @@ function useLimitsForm({ settings, automation }: RepricerListingDetail) {
 
   function applyTarget(): void {
     const edited = { ...form.getValues() };
+    /** Shows the stored values in the saved fields, except in those that the user has edited again since. */
     const onSuccess = () => {
       for (const name of Object.keys(edited) as (keyof LimitValues)[])
         if (name !== "map_price" && form.getValues(name) === edited[name]) form.resetField(name);

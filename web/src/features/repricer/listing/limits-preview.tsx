@@ -12,7 +12,8 @@ import { isMinAboveMax } from "./limit-values.ts";
 export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
   const { missing, floor } = preview;
   const currency = useCurrency();
-  const [min, max] = [preview.min_price, preview.max_price].map((it) => repricerMoney(it, currency));
+  const min = repricerMoney(preview.min_price, currency);
+  const max = repricerMoney(preview.max_price, currency);
   const isUnusable = isMinAboveMax(preview);
   const figureClass = `font-semibold ${isUnusable ? "text-negative" : "text-ink"}`;
   return (

@@ -111,7 +111,8 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
 
 function FixedPriceSummary({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
   const { current_price, manual_price, map_price } = settings;
-  const isSent = Number(current_price) === Math.max(Number(manual_price), Number(map_price));
+  const fixedPrice = Math.max(Number(manual_price), Number(map_price));
+  const isSent = Number(current_price) === fixedPrice;
   const resume = useRepricerWrite({
     send: () => repricerApi.resume(settings.id),
     successMessage: "Back to automatic pricing.",

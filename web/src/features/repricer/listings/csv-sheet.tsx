@@ -29,7 +29,7 @@ import { RepricerCsvPreviewTable } from "./csv-preview-table.tsx";
 const REPRICER_BULK_EDIT_CSV =
   "sku,min,max,map,cost,strategy,enabled,notes\nMY-SKU-1,12.00,30.00,,7.50,Buy Box match,yes,Spring restock\n";
 const MAX_BYTES = 5_000_000;
-const STEPS = ["Upload", "Check the rows", "Apply", "Results"];
+const STEPS = ["Upload", "Check the rows", "Apply", "Results"] as const;
 
 const downloadRepricerCsvTemplate = () =>
   downloadBlob(new Blob([REPRICER_BULK_EDIT_CSV], { type: "text/csv" }), "repricer-bulk-edit.csv", {
@@ -64,6 +64,9 @@ function CsvEditor({
   });
   const latestPreview = preview.latest;
   const result = apply.data?.result;
+  let currentStep: (typeof STEPS)[number] = "Upload";
+  if (result) currentStep = "Results";
+  else if (latestPreview) currentStep = "Check the rows";
   useDraftGuard("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
 
   /** Discards the check, even if it's still running, so that the user can change the text or the channel. */
@@ -80,7 +83,7 @@ function CsvEditor({
           Columns: sku, min, max, map, cost, strategy (its name), enabled (yes/no), notes. Empty cells keep
           the current value. You see every row checked before anything is saved. <SendingNote />
         </SheetDescription>
-        <StepList current={result ? 3 : latestPreview ? 1 : 0} />
+        <StepList currentStep={currentStep} />
       </SheetHeader>
       <SheetBody className="gap-4">
         <div className="flex items-center justify-between gap-3">
@@ -171,19 +174,22 @@ function CsvEditor({
   );
 }
 
-const StepList = ({ current }: { current: number }) => (
+const StepList = ({ currentStep }: { currentStep: (typeof STEPS)[number] }) => (
   <ol aria-label="Steps" className="mt-2 flex flex-wrap gap-x-5 text-label">
-    {STEPS.map((step, index) => (
-      <li
-        key={step}
-        aria-current={index === current ? "step" : undefined}
-        className={
-          index === current ? "font-semibold text-ink" : index < current ? "text-ink-2" : "text-ink-3"
-        }
-      >
-        {index + 1}. {step}
-      </li>
-    ))}
+    {STEPS.map((step, index) => {
+      const isCurrent = step === currentStep;
+      const isDone = index < STEPS.indexOf(currentStep);
+      const otherStyle = isDone ? "text-ink-2" : "text-ink-3";
+      return (
+        <li
+          key={step}
+          aria-current={isCurrent ? "step" : undefined}
+          className={isCurrent ? "font-semibold text-ink" : otherStyle}
+        >
+          {index + 1}. {step}
+        </li>
+      );
+    })}
   </ol>
 );
 

@@ -81,6 +81,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             (row) => !rows.includes(row) && ids.has(row.settings_id),
           );
           setStoredSelection([...rowsOnOtherPages, ...rowsOnPage]);
+          // Remove the last bulk edit's result along with the selection, but keep its error on screen.
           if (ids.size === 0 && !bulkEdit.error) bulkEdit.reset();
         }}
         bulkLabel="Bulk edit"

@@ -79,7 +79,14 @@ export function buildListingQuery(
   const toPriceLimit = (text: string) => (toNumberOrNull(text) === null ? null : text.trim());
   return {
     q: blankToNull(filters.q),
-    ...{ channel, marketplace_id, fulfillment, buy_box, strategy_id, enabled, hyperdrive, has_cost },
+    channel,
+    marketplace_id,
+    fulfillment,
+    buy_box,
+    strategy_id,
+    enabled,
+    hyperdrive,
+    has_cost,
     price_min: toPriceLimit(filters.price_min),
     price_max: toPriceLimit(filters.price_max),
     stock,
@@ -161,6 +168,9 @@ function toYesNo(value: boolean | null): "yes" | "no" | null {
   return value ? "yes" : "no";
 }
 
+const fromYesNo = (value: unknown): boolean | null =>
+  value === "yes" || value === "no" ? value === "yes" : null;
+
 export const toRepricerFacetValues = (filters: RepricerFilters): FacetValues => ({
   ...Object.fromEntries(TEXT_FACETS.map((name) => [name, filters[name]])),
   ...Object.fromEntries(YES_NO_FACETS.map((name) => [name, toYesNo(filters[name])])),
@@ -174,8 +184,7 @@ export function fromRepricerFacetValues(values: FacetValues, filters: RepricerFi
     const value = values[name];
     next[name] = typeof value === "string" && value ? value : null;
   }
-  for (const name of YES_NO_FACETS)
-    next[name] = values[name] === "yes" || (values[name] === "no" ? false : null);
+  for (const name of YES_NO_FACETS) next[name] = fromYesNo(values[name]);
   return next;
 }
 

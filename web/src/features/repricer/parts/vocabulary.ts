@@ -178,7 +178,8 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
       label: "Automatic repricing is waiting for Amazon",
       sentence: can_enable_reason,
     } as const;
-  return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
+  if (!enabled) return AUTOMATION_STATES.off;
+  return scheduled ? AUTOMATION_STATES.on : AUTOMATION_STATES.waiting;
 }
 
 /**

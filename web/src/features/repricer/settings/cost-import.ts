@@ -24,8 +24,9 @@ const QUOTED_TEXT = /"((?:""|[^"])*)"?/g;
 
 /** Returns the column names of a CSV. */
 export function readCsvHeader(text: string): string[] {
+  const [firstLine = ""] = text.split("\n", 1);
   // `trim` also removes a byte order mark and a carriage return.
-  const line = text.split("\n", 1).join("").trim();
+  const line = firstLine.trim();
   const separator = detectSeparator(line, isCostColumn);
   /** Matches one column name, which can only contain separators inside quotes. */
   const namePattern = new RegExp(`(?:"(?:""|[^"])*"?|[^"${separator}])+`, "g");

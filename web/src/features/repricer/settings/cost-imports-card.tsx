@@ -54,7 +54,8 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
   }
   const { latest } = preview;
   // The old preview stays visible while the next one loads, but it can't be imported.
-  const isCurrent = latest?.input.file === chosenFile?.file && latest?.input.mapping === chosenFile?.mapping;
+  const isPreviewCurrent =
+    latest?.input.file === chosenFile?.file && latest?.input.mapping === chosenFile?.mapping;
 
   return (
     <SettingsSection
@@ -98,7 +99,10 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
               variant="primary"
               loading={importCosts.pending}
               disabled={
-                !isCurrent || !latest.data.rows || latest.data.status === "failed" || importCosts.pending
+                !isPreviewCurrent ||
+                !latest.data.rows ||
+                latest.data.status === "failed" ||
+                importCosts.pending
               }
               onClick={() => importCosts.run(latest.input)}
               className="justify-self-start"

@@ -7,6 +7,7 @@ import { useConfig } from "./config-fields.tsx";
 import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_TARGETS, useAdjustmentOptions } from "./options.ts";
 
 const MAX_CONDITIONS = 20;
+/** Created with `setConfigPath`, because the linter rejects an object literal with a `then` property. */
 const NEW_CONDITION = setConfigPath<StrategyCondition>(
   { name: "", when: { only_seller: true } },
   "then.action",

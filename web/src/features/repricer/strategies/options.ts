@@ -48,7 +48,9 @@ export const AMAZON_RETAIL_MODES = toSelectOptions({
   ignore: "Ignore Amazon's offer",
 });
 
-const [GO_TO_MAX, GO_TO_MIN, KEEP_PRICE] = ["Go to max", "Go to min", "Keep the price"];
+const GO_TO_MAX = "Go to max";
+const GO_TO_MIN = "Go to min";
+const KEEP_PRICE = "Keep the price";
 
 export const SUPPRESSED_BUY_BOX_MODES = toSelectOptions({
   lowest_minus_step: "Lowest price minus a step",

@@ -107,15 +107,13 @@ export function strategyPlainWords(config: StoredStrategyConfig): string {
 function getConditionWarnings({ name, when, then }: StrategyCondition, index: number): string[] {
   const label = `Condition ${index + 1}${name ? ` (“${name}”)` : ""}`;
   const getCriterion = (key: string) => toNumberOrNull(when?.[key]);
-  const [minOffers, maxOffers, minRank, maxRank] = [
-    "offer_count_gte",
-    "offer_count_lte",
-    "our_rank_gte",
-    "our_rank_lte",
-  ].map(getCriterion);
+  const minOffers = getCriterion("offer_count_gte");
+  const maxOffers = getCriterion("offer_count_lte");
+  const minRank = getCriterion("our_rank_gte");
+  const maxRank = getCriterion("our_rank_lte");
+  const hasCriteria = Object.values(when ?? {}).some((value) => value !== null && value !== undefined);
   return filterStrings([
-    Object.values(when ?? {}).every((value) => value === null || value === undefined) &&
-      `${label} has no “when” criteria, so it would never apply.`,
+    !hasCriteria && `${label} has no “when” criteria, so it would never apply.`,
     isInverted(minOffers, maxOffers) &&
       `${label} needs at least ${minOffers} and at most ${maxOffers} offers at once, which can't happen.`,
     isInverted(minRank, maxRank) && `${label} needs a rank of at least ${minRank} and at most ${maxRank}.`,
@@ -131,7 +129,8 @@ function getConditionWarnings({ name, when, then }: StrategyCondition, index: nu
 
 /** Describes the contradictions that must be fixed before a strategy can be saved. */
 export function strategyWarnings(config: StoredStrategyConfig): string[] {
-  const [minChange, maxChange] = [getNumber(config, "min_change"), getNumber(config, "max_change_amount")];
+  const minChange = getNumber(config, "min_change");
+  const maxChange = getNumber(config, "max_change_amount");
   return filterStrings([
     ...(config.conditions ?? []).flatMap(getConditionWarnings),
     config.no_competition?.mode === "custom" &&

@@ -24,6 +24,8 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
   } = useConfig();
   const adjustments = useAdjustmentOptions();
   const isWalmart = channel === "walmart";
+  const staysAboveAmazon = competitors.amazon.mode === "stay_above_pct";
+  const amazonHint = staysAboveAmazon ? "Cheaper competitors still count" : undefined;
   return (
     <>
       {kind !== "maven" && (
@@ -82,19 +84,13 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
           label="Amazon retail"
           path="competitors.amazon.mode"
           options={AMAZON_RETAIL_MODES}
-          hint={
-            isWalmart
-              ? "Not on Walmart: only the offers there count"
-              : competitors.amazon.mode === "stay_above_pct"
-                ? "Cheaper competitors still count"
-                : undefined
-          }
+          hint={isWalmart ? "Not on Walmart: only the offers there count" : amazonHint}
           disabled={isWalmart}
         />
         <ConfigNumberField
           label="Stay above Amazon by %"
           path="competitors.amazon.pct"
-          disabled={isWalmart || competitors.amazon.mode !== "stay_above_pct"}
+          disabled={isWalmart || !staysAboveAmazon}
         />
         <ConfigNumberField label="Minimum feedback %" path="competitors.min_feedback_pct" integer />
         <ConfigNumberField label="Minimum feedback count" path="competitors.min_feedback_count" integer />

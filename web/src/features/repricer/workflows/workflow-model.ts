@@ -121,11 +121,12 @@ export function actionSummary(
   }
 }
 
-export const getRangeErrors = (filters: WorkflowFilters): string[] =>
-  [
-    isInverted(filters.price_min, filters.price_max) && "price",
-    isInverted(filters.inventory_age_min, filters.inventory_age_max) && "inventory age",
-  ].flatMap((range) => (range ? `The ${range} range is inverted: “from” is above “to”.` : []));
+export function getRangeErrors(filters: WorkflowFilters): string[] {
+  const invertedRanges: string[] = [];
+  if (isInverted(filters.price_min, filters.price_max)) invertedRanges.push("price");
+  if (isInverted(filters.inventory_age_min, filters.inventory_age_max)) invertedRanges.push("inventory age");
+  return invertedRanges.map((name) => `The ${name} range is inverted: “from” is above “to”.`);
+}
 
 export const formatRunCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "changed">) =>
   `${formatInteger(matched)} matched, ${formatInteger(changed)} changed`;

@@ -51,7 +51,7 @@ export function WorkflowsPage() {
         icon: Play,
         variant: "ghost",
         disabled: runWorkflow.pending,
-        loading: runWorkflow.pendingInputs[0]?.id === workflow.id,
+        loading: runWorkflow.pendingInputs.some(({ id }) => id === workflow.id),
         onSelect: () =>
           workflow.trigger.type === "new_listing"
             ? setWorkflowToConfirm(workflow)

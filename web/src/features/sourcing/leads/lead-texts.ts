@@ -70,18 +70,18 @@ export function leadAnalysisAge(lead: Lead): string {
 }
 
 const OPPORTUNITY_SCORE_PARTS = [
-  { key: "profitability", label: "Profitability", weight: 30, how: "ROI against your minimum ROI" },
-  { key: "demand", label: "Demand", weight: 20, how: "estimated sales per month" },
+  { key: "profitability", label: "Profitability", weight: 30, basis: "ROI against your minimum ROI" },
+  { key: "demand", label: "Demand", weight: 20, basis: "estimated sales per month" },
   {
     key: "competition",
     label: "Competition",
     weight: 13,
-    how: "number of offers, and Amazon on the listing",
+    basis: "number of offers, and Amazon on the listing",
   },
-  { key: "price_stability", label: "Price stability", weight: 12, how: "how much the Buy Box price moved" },
-  { key: "eligibility", label: "Eligibility", weight: 12, how: "whether your account can sell it" },
-  { key: "match_confidence", label: "Match confidence", weight: 8, how: "supplier-to-Amazon matches only" },
-  { key: "freshness", label: "Freshness", weight: 5, how: "how recent the data is" },
+  { key: "price_stability", label: "Price stability", weight: 12, basis: "how much the Buy Box price moved" },
+  { key: "eligibility", label: "Eligibility", weight: 12, basis: "whether your account can sell it" },
+  { key: "match_confidence", label: "Match confidence", weight: 8, basis: "supplier-to-Amazon matches only" },
+  { key: "freshness", label: "Freshness", weight: 5, basis: "how recent the data is" },
 ];
 
 export const formatLeadScore = (lead: Lead) => formatDecimal(lead.opportunity_score, 0);
@@ -96,7 +96,7 @@ export function explainLeadScore(lead: Lead) {
     headline: score
       ? `${score} out of 100: a triage aid, not a sales or profit prediction.`
       : "No score yet: not enough inputs.",
-    parts: OPPORTUNITY_SCORE_PARTS.map(({ label, weight, how }) => `${label} ${weight}%: ${how}`),
+    parts: OPPORTUNITY_SCORE_PARTS.map(({ label, weight, basis }) => `${label} ${weight}%: ${basis}`),
     missing,
   };
 }

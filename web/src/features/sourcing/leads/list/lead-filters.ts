@@ -6,7 +6,7 @@ import { toNumberOrNull } from "#shared/format.ts";
 import type { FacetDef, FacetValues } from "#ui/filter/facets.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
-import { getTagKey, hasTag } from "../../tags/tag-names.ts";
+import { getTagKey, hasTag, isSameTag } from "../../tags/tag-names.ts";
 import { toTextOrBlank } from "../lead-texts.ts";
 
 export interface LeadFilters {
@@ -74,7 +74,7 @@ export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFi
       id: "tag",
       label: "Tag",
       kind: "single",
-      options: tags.map((name) => ({ value: hasTag([tag], name) ? tag : name, label: name })),
+      options: tags.map((name) => ({ value: isSameTag(name, tag) ? tag : name, label: name })),
     },
     { id: "eligibility", label: "Eligibility", kind: "single", options: LEAD_ELIGIBILITY_OPTIONS },
     {
@@ -112,9 +112,10 @@ export function getOfferedTags(
   currentTag: string,
   pageTags: readonly string[],
 ): string[] {
+  const isUsed = (name: string) => !leadCountByTag || Boolean(leadCountByTag.get(getTagKey(name)));
   const usedNames = catalogue
     .map(({ name }) => name)
-    .filter((name) => !leadCountByTag || leadCountByTag.get(getTagKey(name)) || hasTag([currentTag], name));
+    .filter((name) => isUsed(name) || isSameTag(name, currentTag));
   // If a tag is spelled in two ways, use the spelling on the page.
   const nameByKey = new Map([...usedNames, ...pageTags].map((name) => [getTagKey(name), name]));
   return [...nameByKey.values()];

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import type { LeadFilterQuery, LeadStatus } from "#core/api/records/sourcing.ts";
-import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { type UrlFormat, useUrlState } from "#ui/hooks/use-url-state.ts";
 import type { PageSize } from "#ui/table/model.ts";
@@ -76,7 +75,8 @@ export function useLeadView() {
      * Only deselects the leads that are selected now. If this is called after a slow request, leads selected since then
      * stay selected.
      */
-    clearSelection: () => setSelected((previous) => addOrRemoveKeys(previous, [...selected], false)),
+    clearSelection: () =>
+      setSelected((previous) => new Set([...previous].filter((key) => !selected.has(key)))),
     change,
     chooseStage: (stage: LeadStatus | "all") =>
       change({ status: stage === "all" ? null : stage, filters: { ...filters, statuses: [] } }),
