@@ -29,6 +29,7 @@ export function LeadsPage() {
   const { lead, isDeleted, open: showLead, close } = useOpenLead(loadedList.items);
   const list = { ...loadedList, items: useStableRows(loadedList, view.values.sort, lead !== undefined) };
   const isOpenLead = (other: LeadRef | null) => lead && other && getLeadKey(other) === getLeadKey(lead);
+  // A link closes the inspector unless it leads to the open lead.
   const closingPart = useClosingPart((query) => !isOpenLead(getLinkedLead(query)));
   async function openLead(next: PlaneLead) {
     if (isOpenLead(next) || (await confirmClose(closingPart))) showLead(next);
