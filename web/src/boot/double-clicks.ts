@@ -8,7 +8,8 @@ function findControl(target: Element): Element {
   const control = target.closest(
     "a, button, input, label, select, summary, textarea, [role=option], [role^=menuitem], tr",
   );
-  return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
+  if (control instanceof HTMLLabelElement && control.control) return control.control;
+  return control ?? target;
 }
 
 /**

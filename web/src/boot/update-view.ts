@@ -32,6 +32,9 @@ export function updateViewOf(state: UpdateState): UpdateView {
   };
 }
 
+const MANUAL_INSTALL_TEXT =
+  "Quit Zanquill, open the downloaded file and install it over this version. You keep your sign-in and settings.";
+
 /** Explains a manual installation in one sentence for each step. */
 export const manualSteps = ({
   installDisabledReason,
@@ -40,7 +43,7 @@ export const manualSteps = ({
   installDisabledReason ??
     "This version can't install updates on its own. Download the verified installer and run it yourself.",
   `Download the installer for ${latestVersion ?? "the latest version"} from the Zanquill update server.`,
-  "Quit Zanquill, open the downloaded file and install it over this version. You keep your sign-in and settings.",
+  MANUAL_INSTALL_TEXT,
 ];
 
 export interface UpdateStep {
@@ -84,19 +87,17 @@ export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateSte
     label: minimum ? `Find version ${minimum} or later` : "Find the required version",
     state: getSearchState(kind),
   };
-  if (kind === "manual") {
-    const [, , installHint] = manualSteps(state);
+  if (kind === "manual")
     return [
       searchStep,
       { id: "installer", label: `Download the installer for ${targetVersion}`, state: "current" },
       {
         id: "install",
         label: "Install it over this version",
-        hint: installHint,
+        hint: MANUAL_INSTALL_TEXT,
         state: "next",
       },
     ];
-  }
   return [
     searchStep,
     { id: "download", label: `Download ${targetVersion}`, state: getDownloadState(kind) },

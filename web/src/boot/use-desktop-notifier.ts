@@ -26,8 +26,8 @@ async function fetchInboxes(): Promise<Inbox[]> {
   return results.filter((result) => result.status === "fulfilled").map(({ value }) => value);
 }
 
-const createNotifierState = (context: string | null) => ({
-  context,
+const createNotifierState = (sessionKey: string | null) => ({
+  sessionKey,
   handledIds: new Set<string>(),
   /** The inboxes that were fetched before. Notifications in an inbox's first response don't count as new. */
   loadedPlanes: new Set<string>(),
@@ -56,26 +56,27 @@ function findNewNotifications(inboxes: Inbox[], { handledIds, loadedPlanes }: No
 export function useDesktopNotifier(): void {
   const { session } = useAuth();
   const { generation } = sessionStore.use();
-  const context = session && `${generation}|${session.email}|${session.organizationId ?? ""}`;
+  const sessionKey = session && `${generation}|${session.email}|${session.organizationId ?? ""}`;
   const notifierState = useRef(createNotifierState(null));
 
   const inboxData = useQuery({
-    queryKey: ["desktop", "notifications", context],
-    queryFn: async () => ({ context, inboxes: await fetchInboxes() }),
-    enabled: context !== null,
+    queryKey: ["desktop", "notifications", sessionKey],
+    queryFn: async () => ({ sessionKey, inboxes: await fetchInboxes() }),
+    enabled: sessionKey !== null,
     refetchInterval: POLL_MS,
     refetchIntervalInBackground: true,
   }).data;
   const settings = useQuery({
     ...notificationPrefsQuery,
-    enabled: context !== null,
+    enabled: sessionKey !== null,
     staleTime: 300_000,
   }).data;
   const showDetails = settings?.preferences.desktop_show_details ?? false;
 
   useEffect(() => {
-    if (!inboxData || inboxData.context !== context) return;
-    if (notifierState.current.context !== context) notifierState.current = createNotifierState(context);
+    if (!inboxData || inboxData.sessionKey !== sessionKey) return;
+    if (notifierState.current.sessionKey !== sessionKey)
+      notifierState.current = createNotifierState(sessionKey);
 
     const newNotifications = findNewNotifications(inboxData.inboxes, notifierState.current);
     const { handledIds } = notifierState.current;
@@ -85,5 +86,5 @@ export function useDesktopNotifier(): void {
         .notify(title, body, route)
         .catch(() => {});
     }
-  }, [inboxData, context, showDetails]);
+  }, [inboxData, sessionKey, showDetails]);
 }

@@ -37,6 +37,7 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
 
   function request(next: LayoutName) {
     if (next === layout) return;
+    // Not every page registers its changes for this dialog. Those for leaving a page are more complete.
     const unsavedChanges = listUnsavedChanges();
     const unsavedNames = unsavedChanges.length > 0 ? unsavedChanges : listUnsavedWork();
     if (unsavedNames.length === 0 && queryClient.isMutating() === 0) switchLayout(next);

@@ -225,12 +225,13 @@ export const findTextField = (label: Name) =>
 
 /** Clicks the first element with this text or label. Elements in an open dialog take precedence. */
 export async function clickNamed(page: OpenPage, name: Name, index = 0) {
-  const findIn = (part: string) => [
-    ...screen.queryAllByText(name, { selector: `${part} *` }),
-    ...screen.queryAllByLabelText(name, { selector: `${part} button` }),
+  const findIn = (container: string) => [
+    ...screen.queryAllByText(name, { selector: `${container} *` }),
+    ...screen.queryAllByLabelText(name, { selector: `${container} button` }),
   ];
   const dialogMatches = findIn("[role=dialog]");
-  await page.user.click((dialogMatches.length > 0 ? dialogMatches : findIn("main")).at(index)!);
+  const matches = dialogMatches.length > 0 ? dialogMatches : findIn("main");
+  await page.user.click(matches.at(index)!);
   // Wait, because the focus returns with a short delay when a dialog closes.
   await page.advanceTime(50);
 }

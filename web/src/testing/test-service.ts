@@ -13,8 +13,8 @@ export interface Member {
 
 /** Parses a call such as "POST /leads". The default method is GET, and the path is relative to the API root. */
 export function parseCall(call: string): { method?: string; path: string } {
-  const [, method, path = call] = /^([A-Z]+) (.*)$/.exec(call) ?? [];
-  return { method, path };
+  const parts = /^(?<method>[A-Z]+) (?<path>.*)$/.exec(call)?.groups;
+  return { method: parts?.method, path: parts?.path ?? call };
 }
 
 /** Creates a sample service in this process, with functions that call it directly instead of through the page. */

@@ -54,6 +54,7 @@ export function createResponseCheck({ routes, records }: ResponseShapes) {
     if (shape === "null" || shape === "absent")
       return value === null || value === undefined ? undefined : WHOLE_VALUE;
     if (typeof shape === "string") return typeof value === shape ? undefined : WHOLE_VALUE;
+    // A number is the index of a record's type.
     if (typeof shape === "number")
       return isRecord(value) ? findRecordMismatch(value, records[shape]!) : WHOLE_VALUE;
     if ("oneOf" in shape) return findUnionMismatch(value, shape.oneOf);

@@ -136,6 +136,7 @@ const formatLocation = (loc: FieldError["loc"]) =>
     .filter((part) => part !== "body")
     .map((part) => (typeof part === "number" ? ` ${part + 1}` : `.${part.replaceAll("_", " ")}`))
     .join("")
+    // Remove the separator in front of the first part.
     .slice(1);
 
 function parseFieldErrors(detail: unknown): FieldError[] | undefined {

@@ -16,7 +16,8 @@ function parseHeaderParams(header: string): Map<string, string> {
 
 /** Decodes the extended notation: charset'language'percent-encoded value. */
 function decodeExtended(value: string): string | null {
-  const [, charset = "", encoded = ""] = /^([^']*)'[^']*'(.*)$/.exec(value) ?? [];
+  const parts = /^(?<charset>[^']*)'[^']*'(?<encoded>.*)$/.exec(value)?.groups;
+  const { charset = "", encoded = "" } = parts ?? {};
   switch (charset.trim().toLowerCase()) {
     case "":
     case "utf-8":

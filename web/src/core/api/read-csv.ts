@@ -5,8 +5,8 @@ const BYTE_ORDER_MARKS = [
 ];
 
 function decodeText(bytes: Uint8Array): string {
-  const markedEncoding = BYTE_ORDER_MARKS.find(({ mark }) => mark.every((byte, i) => bytes[i] === byte));
-  if (markedEncoding) return new TextDecoder(markedEncoding.encoding).decode(bytes);
+  const knownMark = BYTE_ORDER_MARKS.find(({ mark }) => mark.every((byte, i) => bytes[i] === byte));
+  if (knownMark) return new TextDecoder(knownMark.encoding).decode(bytes);
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {

@@ -39,7 +39,9 @@ export function createQueryClient(): QueryClient {
     },
     queryCache: new QueryCache({
       onError: (error, { queryKey }) => {
-        if (queryKey[0] !== "me") checkMembership(error);
+        // If the user's record itself fails, refetching it right away wouldn't help.
+        const isUserRecord = queryKey[0] === "me";
+        if (!isUserRecord) checkMembership(error);
       },
     }),
     mutationCache: new MutationCache({

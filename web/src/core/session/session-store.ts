@@ -47,8 +47,8 @@ const getWorkspaceKey = (authState: AuthState | null) => `${WORKSPACE_KEY}:${aut
 
 function readLastWorkspace(authState: AuthState): string | null {
   const chooserEmail = readStorage(CHOOSER_KEY);
-  const isOwnChoice = chooserEmail === null || chooserEmail === authState.email;
-  return readStorage(getWorkspaceKey(authState)) ?? (isOwnChoice ? readStorage(WORKSPACE_KEY) : null);
+  const wasChosenByUser = chooserEmail === null || chooserEmail === authState.email;
+  return readStorage(getWorkspaceKey(authState)) ?? (wasChosenByUser ? readStorage(WORKSPACE_KEY) : null);
 }
 
 /**

@@ -15,7 +15,8 @@ export interface AnswerEvidence {
 }
 
 export function answerEvidenceOf(meta: ChatAnswer | null | undefined): AnswerEvidence | null {
-  if (!meta || !("sources" in meta || "links" in meta || "not_shared" in meta)) return null;
+  const hasEvidence = meta && ("sources" in meta || "links" in meta || "not_shared" in meta);
+  if (!hasEvidence) return null;
   return { sources: meta.sources ?? [], links: meta.links ?? [], notShared: meta.not_shared ?? [] };
 }
 

@@ -2,7 +2,7 @@ import { Scale, X } from "lucide-react";
 import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { focusOrMain } from "#ui/keyboard/focus.ts";
+import { mainElement } from "#ui/keyboard/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { floatingFootBarRef } from "#ui/page/window-foot.ts";
@@ -59,7 +59,8 @@ export function CompareTray() {
 }
 
 function clearBasket(): void {
-  focusOrMain(null);
+  // Move the focus to the page, because the tray disappears.
+  mainElement()?.focus({ preventScroll: true });
   compareBasket.clear();
 }
 

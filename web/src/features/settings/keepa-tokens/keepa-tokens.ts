@@ -47,6 +47,7 @@ export function keepaUsageRows(
   group: KeepaUsageGroup,
   userNames?: Record<string, string> | null,
 ): KeepaUsageRow[] {
+  // Scheduled jobs have the key "None", because no user started them.
   const getPersonName = (key: string) => userNames?.[key] || (key === "None" ? "Scheduled" : "Member");
   return usage[group]
     .map((entry) => ({
