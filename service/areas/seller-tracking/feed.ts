@@ -137,15 +137,15 @@ function filterFreeAsins(context: Context, asins: readonly string[]): string[] {
 function fillDetails(context: Context) {
   const { workspace } = context;
   const { asins, confirm } = context.parseBody(z.object({ asins: z.array(asin).max(200), confirm: flag }));
-  const { detailed } = getTracking(workspace);
+  const { detailed: detailedAsins } = getTracking(workspace);
   const missingAsins = [...new Set(asins)].filter(
-    (it) => !detailed.has(it) && workspace.world.findProduct(it),
+    (it) => !detailedAsins.has(it) && workspace.world.findProduct(it),
   );
   const asinsToFill = confirm ? missingAsins : filterFreeAsins(context, missingAsins);
   if (confirm) requirePermission(context, "work");
   if (asinsToFill.length > 0)
     spendTokens(context, { isConfirmed: true, reads: [createDetailsRead(asinsToFill)] });
-  for (const it of asinsToFill) detailed.add(it);
+  for (const it of asinsToFill) detailedAsins.add(it);
   return { updated: asinsToFill.length };
 }
 

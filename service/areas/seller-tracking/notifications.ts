@@ -28,7 +28,7 @@ const NOTIFICATION_KINDS: Record<string, { pref: keyof StorefrontPrefs; noun: st
 /** Sends a seller's changes in one notification. Once the daily limit is reached, they wait until the next day. */
 export function notifyAboutChanges(
   workspace: Workspace,
-  { detailed }: TrackingState,
+  { detailed: detailedAsins }: TrackingState,
   seller: SellerRecord,
   changes: readonly StorefrontChange[],
   now: number,
@@ -49,7 +49,7 @@ export function notifyAboutChanges(
 
   const sellerName = getSellerName(workspace, seller);
   const getProductName = (asin: string) =>
-    detailed.has(asin) ? `“${workspace.world.findProduct(asin)!.title}”` : asin;
+    detailedAsins.has(asin) ? `“${workspace.world.findProduct(asin)!.title}”` : asin;
   const summaries: string[] = [];
   for (const [kind, { noun }] of Object.entries(NOTIFICATION_KINDS)) {
     const changesOfKind = pendingChanges.filter((it) => it.kind === kind);

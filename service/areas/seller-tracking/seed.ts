@@ -55,6 +55,7 @@ function getAddedTime(index: number, sellerCount: number, now: number): number {
 }
 
 function createSampleSeller(rng: Random, worldSeller: Seller, index: number, addedAt: number): SellerRecord {
+  // The remainders of `index` spread the rare cases over the list.
   return createSellerRecord({
     id: rng.uuid(),
     sellerId: worldSeller.id,

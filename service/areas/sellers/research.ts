@@ -39,7 +39,7 @@ function fetchProfile(
 }
 
 /** Returns a seller's stored profile. If it's more than a day old and there are enough tokens, it's refreshed first. */
-function getFreshProfile(context: Context, seller: Seller) {
+function getCurrentProfile(context: Context, seller: Seller) {
   let foundSeller = getFoundSellers(context.workspace).get(seller.id);
   if (!foundSeller) return null;
   try {
@@ -54,7 +54,7 @@ export function getSellerResearch(context: Context, id: string): SellerResearch 
   const { workspace, world } = context;
   const seller = world.findSeller(id);
   const trackedSeller = findTrackedSeller(workspace, id);
-  const keepa = seller && workspace.hasKeepa ? getFreshProfile(context, seller) : null;
+  const keepa = seller && workspace.hasKeepa ? getCurrentProfile(context, seller) : null;
   return {
     display_name: trackedSeller?.name ?? keepa?.name ?? null,
     keepa_available: workspace.hasKeepa,

@@ -11,7 +11,7 @@ export const toBrandView = (name: string | null): BrandView =>
 export function parseDiscoverForm(query: URLSearchParams): BrandDiscoverInitial {
   const id = Number(query.get("category_id"));
   return {
-    source: (["keepa", "amazon"] as const).find((source) => source === query.get("source")),
+    source: findKnownValue(["keepa", "amazon"], query.get("source")),
     mode: query.get("mode") === "category" ? "category" : "name",
     text: query.get("q") ?? "",
     category: Number.isFinite(id) && id > 0 ? { id, name: query.get("category_name") } : null,

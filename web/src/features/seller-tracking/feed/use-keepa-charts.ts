@@ -26,11 +26,9 @@ function createImageUrl(image: Blob, queryClient: QueryClient, queryKey: QueryKe
   const imageUrl = URL.createObjectURL(image);
   const unsubscribe = queryCache.subscribe(({ type, query }) => {
     if (query !== cachedQuery) return;
-    if (
-      type !== "removed" &&
-      (cachedQuery.state.data === imageUrl || cachedQuery.state.fetchStatus !== "idle")
-    )
-      return;
+    const { data, fetchStatus } = cachedQuery.state;
+    const isInUse = type !== "removed" && (data === imageUrl || fetchStatus !== "idle");
+    if (isInUse) return;
     URL.revokeObjectURL(imageUrl);
     unsubscribe();
   });
