@@ -50,8 +50,11 @@ function getPresetDays(name: Exclude<Preset, "custom">, today: Day): [from: Day,
       return [yearStart, today];
     case "last_year":
       return [getMonthStart(yearStart, -12), yearStart - 1];
-    default:
-      return [today - Number.parseInt(name, 10) + 1, today];
+    default: {
+      // The other presets start with their number of days, such as "30d".
+      const dayCount = Number.parseInt(name, 10);
+      return [today - dayCount + 1, today];
+    }
   }
 }
 

@@ -5,7 +5,7 @@ import { z } from "zod";
 import { getSyncState } from "#service/areas/inventory/sync.ts";
 import { getMissingRoles } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
-import { HOUR, SECOND, toIsoStringOrNull } from "#service/kernel/clock.ts";
+import { HOUR, SECOND, toIsoString } from "#service/kernel/clock.ts";
 import { defineJob } from "#service/kernel/jobs.ts";
 import { post } from "#service/kernel/route.ts";
 import { defineState } from "#service/kernel/state.ts";
@@ -26,9 +26,9 @@ const getLastSync = defineState("business.synced", (_: Workspace) => ({ at: 0 })
 /** Returns the time of the last order sync. Orders are also synced automatically every hour. */
 export function getOrdersSyncedAt(workspace: Workspace): string | null {
   const { lastReadAt } = getAccount(workspace);
-  return toIsoStringOrNull(
-    lastReadAt && Math.max(getLastSync(workspace).at, Math.floor(lastReadAt / HOUR) * HOUR),
-  );
+  if (lastReadAt === null) return null;
+  const lastAutomaticSync = Math.floor(lastReadAt / HOUR) * HOUR;
+  return toIsoString(Math.max(getLastSync(workspace).at, lastAutomaticSync));
 }
 
 const sync = defineJob(

@@ -123,22 +123,23 @@ export const getTotalPounds = (boxes: readonly Box[]) =>
   sumBy(boxes, ({ weight, weight_unit }) => Number(weight) * getPoundsPerUnit(weight_unit));
 
 export function getLocks({ origin, stage, creation, awaited }: Plan) {
-  const lock = (locked_reason: string, { editable_boxes = false } = {}) => ({
+  const createLock = (locked_reason: string, { editable_boxes = false } = {}) => ({
     editable_items: false,
     editable_boxes,
     locked_reason,
   });
-  if (origin === "amazon") return lock("This plan was made in Seller Central. Change it there.");
-  if (stage === "cancelled") return lock("This plan was cancelled. Clone it to send these products again.");
+  if (origin === "amazon") return createLock("This plan was made in Seller Central. Change it there.");
+  if (stage === "cancelled")
+    return createLock("This plan was cancelled. Clone it to send these products again.");
   if (creation || (awaited && ["draft", "packing"].includes(stage)))
-    return lock("Products and boxes are locked until Amazon's answer is known.");
+    return createLock("Products and boxes are locked until Amazon's answer is known.");
   if (stage === "draft") return { editable_items: true, editable_boxes: true, locked_reason: null };
   if (stage === "created" || stage === "packing")
-    return lock(
+    return createLock(
       "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
       { editable_boxes: true },
     );
-  return lock("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
+  return createLock("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
 }
 
 export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>

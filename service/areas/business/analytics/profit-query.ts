@@ -41,7 +41,11 @@ export function getSharedFields({ account, span, currency }: ProfitQuery): Profi
   const { firstPostedDay, lastPostedDay, lastSettledDay, today } = account;
   const toPostedTime = (day: number) =>
     firstPostedDay !== null && day >= firstPostedDay ? toIsoString(account.calendar.endOf(day)) : null;
-  const sumsByCurrency = [...account.groupSums(span.from, span.to, (sku) => sku.marketplace.currency)];
+  const revenueByCurrency: Record<string, string> = {};
+  for (const [code, sums] of account.groupSums(span.from, span.to, (sku) => sku.marketplace.currency)) {
+    // Account-level amounts have no currency.
+    if (code) revenueByCurrency[code] = centsToAmount(sums.revenue);
+  }
   return {
     period: {
       ...toLabelledPeriod(span),
@@ -51,9 +55,7 @@ export function getSharedFields({ account, span, currency }: ProfitQuery): Profi
     provenance: {
       ledger: account.getSource(span.from, span.to),
       currency,
-      currencies: Object.fromEntries(
-        sumsByCurrency.flatMap(([code, sums]) => (code ? [[code, centsToAmount(sums.revenue)]] : [])),
-      ),
+      currencies: revenueByCurrency,
       timezone: account.calendar.timeZone,
       cached: false,
       settlement_through: toPostedTime(lastSettledDay),

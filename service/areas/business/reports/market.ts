@@ -34,7 +34,7 @@ const HISTORY_DAYS = 180;
 const getLatestObservations = (workspace: Workspace, asins: readonly string[]) =>
   getObservedProducts(
     workspace,
-    asins.flatMap((asin) => workspace.world.findProduct(asin) ?? []),
+    asins.map((asin) => workspace.world.findProduct(asin)).filter((product) => product != null),
   );
 
 const findObservations = (workspace: Workspace, matches: (product: Product) => boolean) =>

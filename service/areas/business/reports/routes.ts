@@ -97,13 +97,14 @@ const planReport = (member: Member, { type, options }: ReportRequest) =>
   REPORT_PLANNERS[type](member, parseOrReject(optionsSchema, options, "body"));
 
 function createReport(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
+  const sources = sections.map(({ source }) => source).filter((source) => source !== undefined);
   return {
     title,
     subtitle: subtitle ? `${workspace.name} · ${subtitle}` : workspace.name,
     sections,
     generated_at: toIsoString(now),
     timezone: getCalendar(workspace).timeZone,
-    data_sources: [...new Set(sections.flatMap(({ source }) => source ?? []))],
+    data_sources: [...new Set(sources)],
     is_sample: workspace.mode === "demo",
     disclaimer:
       "Built from the data this workspace held when the report was generated. It isn't tax or accounting advice, or a sales forecast.",

@@ -149,6 +149,7 @@ export function refreshPlan(context: PlanContext): AmazonStepOutcome {
     const { operation, prepare } = requireFound(STEPS.get(awaited.step));
     if (--awaited.refreshes > 0)
       return createOutcome("in_progress", `Amazon is still working on the ${operationLabel(operation)}.`);
+    // The operation stays failed if applying the step throws.
     setOperation(context, operation, "FAILED");
     try {
       return completeStep(context, operation, prepare(context, awaited.body));

@@ -21,6 +21,9 @@ export class Code128Error extends Error {
 
 const digitRunLength = (text: string, position: number) => /^\d*/.exec(text.slice(position))![0].length;
 
+/** Code set C encodes two digits in one value. Switching to it only saves space for four digits or more. */
+const suitsSetC = (digitCount: number) => digitCount >= 4 && digitCount % 2 === 0;
+
 /**
  * Returns all values of the barcode. Runs of four or more digits use code set C, and everything else uses code set B.
  */
@@ -29,15 +32,14 @@ export function encodeCode128(text: string): number[] {
   const [invalidCharacter] = /[^ -~]/u.exec(text) ?? [];
   if (invalidCharacter) throw new Code128Error(`“${invalidCharacter}” can't be encoded in Code 128 B`);
 
-  const leadingDigits = digitRunLength(text, 0);
-  let isSetC = leadingDigits >= 4 && leadingDigits % 2 === 0;
+  let isSetC = suitsSetC(digitRunLength(text, 0));
   const values = [isSetC ? START_C : START_B];
   for (let index = 0; index < text.length; ) {
-    const digits = digitRunLength(text, index);
-    if (isSetC && digits >= 2) {
+    const digitCount = digitRunLength(text, index);
+    if (isSetC && digitCount >= 2) {
       values.push(Number(text.slice(index, index + 2)));
       index += 2;
-    } else if (isSetC || (digits >= 4 && digits % 2 === 0)) {
+    } else if (isSetC || suitsSetC(digitCount)) {
       values.push(isSetC ? CODE_B : CODE_C);
       isSetC = !isSetC;
     } else values.push(text.charCodeAt(index++) - 32);

@@ -14,7 +14,7 @@ const MAX_NEGATIVE_RATIO = 0.5;
 /** Returns the lowest maximum that leaves enough space for an axis's losses. It's negative if there are no losses. */
 function getMinTop(sortedValues: readonly number[], isFirstAxis: boolean): number {
   if (isFirstAxis) return -(sortedValues[0] ?? 0) / 4;
-  const median = sortedValues[sortedValues.length >> 1] ?? 0;
+  const median = sortedValues[Math.floor(sortedValues.length / 2)] ?? 0;
   return -median / MAX_NEGATIVE_RATIO;
 }
 

@@ -65,6 +65,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;
     event.preventDefault();
+    // Enter doesn't close the field if the name is empty.
     wasClosedByKey.current = event.key === "Escape" || newName !== "";
     if (event.key === "Enter") commit();
     else setDraft(null);

@@ -31,6 +31,10 @@ function pdf417ErrorCorrectionLevel(codewordCount: number): number {
   return 2 + index;
 }
 
+/** The standard's limits for a symbol. */
+const COLUMN_LIMITS = { min: 2, max: 30 };
+const ROW_LIMITS = { min: 3, max: 90 };
+
 /** Adds one codeword for the length descriptor. */
 const pdf417RowCount = (dataCount: number, correctionCount: number, columns: number) =>
   Math.ceil((dataCount + 1 + correctionCount) / columns);
@@ -46,12 +50,12 @@ const ROW_HEIGHT_MM = 2;
 /** Picks the columns and rows whose symbol comes closest to the preferred aspect ratio. */
 function pdf417Grid(dataCount: number, correctionCount: number) {
   let best = { columns: 0, rows: 0, distance: Infinity };
-  for (let columns = 2; columns <= 30; columns++) {
+  for (let columns = COLUMN_LIMITS.min; columns <= COLUMN_LIMITS.max; columns++) {
     const rows = pdf417RowCount(dataCount, correctionCount, columns);
-    if (rows < 3) break;
+    if (rows < ROW_LIMITS.min) break;
     const aspectRatio = (getSymbolWidth(columns) * MODULE_WIDTH_MM) / (ROW_HEIGHT_MM * rows);
     const distance = Math.abs(aspectRatio - PREFERRED_ASPECT_RATIO);
-    if (rows <= 90 && distance <= best.distance) best = { columns, rows, distance };
+    if (rows <= ROW_LIMITS.max && distance <= best.distance) best = { columns, rows, distance };
   }
   return best;
 }
@@ -83,10 +87,10 @@ function chooseGrid(dataCount: number, correctionCount: number, space?: BarcodeS
   };
   let best = { ...defaultGrid, moduleSize: getModuleSize(defaultGrid.columns, defaultGrid.rows) };
   if (best.moduleSize >= MIN_MODULE_SIZE) return defaultGrid;
-  for (let columns = 2; columns <= 30; columns++) {
-    const rows = Math.max(3, pdf417RowCount(dataCount, correctionCount, columns));
+  for (let columns = COLUMN_LIMITS.min; columns <= COLUMN_LIMITS.max; columns++) {
+    const rows = Math.max(ROW_LIMITS.min, pdf417RowCount(dataCount, correctionCount, columns));
     const moduleSize = getModuleSize(columns, rows);
-    if (rows <= 90 && columns * rows <= MAX_CODEWORDS && moduleSize > best.moduleSize)
+    if (rows <= ROW_LIMITS.max && columns * rows <= MAX_CODEWORDS && moduleSize > best.moduleSize)
       best = { ...best, columns, rows, moduleSize };
   }
   return best;

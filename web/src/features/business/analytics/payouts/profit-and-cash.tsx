@@ -27,17 +27,20 @@ const toAbsolute = (amount: unknown) => Math.abs(Number(amount ?? 0));
 
 const ProfitRibbon = byLayout<(props: { pnl: ProfitAndLoss }) => ReactNode>(
   () => null,
-  ({ pnl }) =>
-    Number(pnl.revenue) > 0 && (
+  ({ pnl }) => {
+    if (!(Number(pnl.revenue) > 0)) return null;
+    const otherCosts = toAbsolute(pnl.refunds) + toAbsolute(pnl.promotions);
+    return (
       <PriceRibbon
         price={pnl.revenue}
         cost={toAbsolute(pnl.cogs)}
         fees={toAbsolute(pnl.amazon_fees)}
-        other={toAbsolute(pnl.refunds) + toAbsolute(pnl.promotions) || undefined}
+        other={otherCosts || undefined}
         profit={pnl.accrual_profit}
         currency={pnl.currency}
       />
-    ),
+    );
+  },
 );
 
 export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (

@@ -58,11 +58,11 @@ export function getPeriodChanges(overview: BusinessOverview | undefined): Period
 export function getPostedDayChanges(
   current: readonly HomeDay[],
   previous: readonly HomeDay[],
-  { previous: previousProfit }: Pick<HomeMetricFigure, "previous">,
+  netProfit: Pick<HomeMetricFigure, "previous">,
 ): PeriodChanges {
   const compare = (getValue: (day: HomeDay) => number | null) =>
     comparePostedDays(current, previous, getValue);
-  const profit = previousProfit === null ? null : compare((day) => day.countedProfit);
+  const profit = netProfit.previous === null ? null : compare((day) => day.countedProfit);
   const salesWithProfit = compare((day) => (day.countedProfit === null ? null : day.revenue));
   return {
     net: profit?.change ?? null,

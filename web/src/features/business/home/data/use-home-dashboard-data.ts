@@ -35,6 +35,9 @@ function useAmazonOrKeepaQuery<Data, Key extends QueryKey>(
   return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
 }
 
+/** The most alerts to fetch from each data source. */
+const MAX_ALERTS = 50;
+
 export type HomeAlert = Notification & { plane: DataPlane };
 
 /**
@@ -42,8 +45,8 @@ export type HomeAlert = Notification & { plane: DataPlane };
  */
 async function fetchLatestAlerts(): Promise<HomeAlert[]> {
   const [amazon, keepa] = await Promise.allSettled([
-    endpoints.notifications(50),
-    endpoints.notifications(50, {}, "keepa"),
+    endpoints.notifications(MAX_ALERTS),
+    endpoints.notifications(MAX_ALERTS, {}, "keepa"),
   ]);
   if (amazon.status === "rejected" && keepa.status === "rejected") throw amazon.reason;
   const getItems = (result: typeof amazon) => (result.status === "fulfilled" ? result.value.items : []);
@@ -99,7 +102,7 @@ export function useHomeDashboardData(period: HomePeriod) {
   const shouldLoadLast90Days = hasBusiness && !hasPostings && period === "7d";
   const last90Days = useDailySeries({ period: "90d", group: "day" }, shouldLoadLast90Days);
 
-  const days = (hasPostings && trend.data) || [];
+  const days = hasPostings ? (trend.data ?? []) : [];
   const currentDays = days.filter(({ date }) => date >= start);
   const hasTrend = currentDays.some((day) => day.isPosted && (day.profit || day.revenue));
   const getFigure = (key: string) => getOverviewFigure(overview, key);
