@@ -94,7 +94,8 @@ function countBuyBoxDays(
 
 function toResults(sums: Sums, { updates, observedDays, buyBoxDays }: ActivityTally) {
   const { lines, revenue, fees, profit, cost, unitsWithoutCost, units, roiPct } = calculateFigures(sums);
-  const nullUnlessPosted = <Value>(value: Value) => (lines > 0 ? value : null);
+  const hasPostedTransactions = lines > 0;
+  const nullUnlessPosted = <Value>(value: Value) => (hasPostedTransactions ? value : null);
   return {
     revenue: nullUnlessPosted(centsToAmount(revenue)),
     net_profit: nullUnlessPosted(centsToAmount(profit)),

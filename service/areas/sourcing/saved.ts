@@ -157,7 +157,7 @@ const getSavedResearch = defineState(
   (workspace: Workspace): { folders: Folder[]; items: Item[] } => {
     const { id, mode, clock } = workspace;
     const findMember = (role: string) =>
-      [...workspace.members].find(([, memberRole]) => memberRole === role)?.[0];
+      [...workspace.members.keys()].find((userId) => workspace.members.get(userId) === role);
     const owner = findMember("owner");
     const analyst = findMember("analyst");
     if (mode === "setup" || !owner || !analyst) return { folders: [], items: [] };

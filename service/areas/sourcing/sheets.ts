@@ -25,7 +25,7 @@ const getTabKey = ({ url, sheet_name }: Target) => `${url} ${sheet_name}`;
 const getSheetsState = defineState("sourcing.sheets", (workspace: Workspace) => {
   const targets: Target[] = [];
   const rows = new Map<string, Set<string>>();
-  const [owner] = [...workspace.members].find(([, role]) => role === "owner") ?? [];
+  const owner = [...workspace.members.keys()].find((userId) => workspace.members.get(userId) === "owner");
   if (workspace.sample === "live" && owner) {
     const id = createUuid(`${workspace.id} buy list`);
     const sentAt = workspace.clock.now() - 3 * DAY;

@@ -123,13 +123,13 @@ function getLimitWarnings(listing: Listing): ListingDiagnostic[] {
     getFixedPrice(listing) !== null ||
     (isFromRule && getAssignedStrategy(listing)?.config.reduced_profit_range === "allow_to_floor");
   const lowestAllowedPrice = Math.max(map ?? 0, canGoBelowMin ? 0 : (min ?? 0));
-  const isMap = lowestAllowedPrice === map;
+  const isLimitedByMap = lowestAllowedPrice === map;
   const warnings: ListingDiagnostic[] = [];
   if (price < lowestAllowedPrice)
     warnings.push(
       createWarning(
-        isMap ? "below_map" : "below_min",
-        `The price is below ${isMap ? "MAP" : "the min"}, which is ${formatPrice(listing, lowestAllowedPrice)}.`,
+        isLimitedByMap ? "below_map" : "below_min",
+        `The price is below ${isLimitedByMap ? "MAP" : "the min"}, which is ${formatPrice(listing, lowestAllowedPrice)}.`,
         "Choose Replay & submit, or set a fixed price.",
       ),
     );

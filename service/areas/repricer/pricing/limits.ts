@@ -84,7 +84,7 @@ export function getCautiousEconomics(listing: Listing) {
   const settingsWithoutCosts = { ...settings, buyCost: null, additionalCosts: null };
   const { unitCost: recordedCost, source } = getCosts(listing, settingsWithoutCosts);
   const { unitCost: currentCost } = getCosts(listing);
-  const isRecordedCostHigher = source !== "offer" && recordedCost! > currentCost!;
+  const isRecordedCostHigher = source !== "offer" && (recordedCost ?? 0) > (currentCost ?? 0);
   return getEconomics(listing, isRecordedCostHigher ? settingsWithoutCosts : settings);
 }
 

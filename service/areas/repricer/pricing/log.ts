@@ -50,17 +50,18 @@ type SharedFields = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "e
 };
 
 interface Row extends Pick<Decision, "at" | "from" | "price" | "figures"> {
-  ownId: string;
+  /** The part of the decision's id that follows the listing's id. */
+  shortId: string;
   sharedFieldsIndex: number;
 }
 
-const formatRow = ({ ownId, at, from, price, sharedFieldsIndex, figures }: Row) =>
-  [ownId, at.toString(36), from, price ?? "", sharedFieldsIndex, figures].join(" ");
+const formatRow = ({ shortId, at, from, price, sharedFieldsIndex, figures }: Row) =>
+  [shortId, at.toString(36), from, price ?? "", sharedFieldsIndex, figures].join(" ");
 
 function parseRow(line: string): Row {
-  const [ownId = "", at = "", from, price, sharedFieldsIndex, ...figures] = line.split(" ");
+  const [shortId = "", at = "", from, price, sharedFieldsIndex, ...figures] = line.split(" ");
   return {
-    ownId,
+    shortId,
     at: Number.parseInt(at, 36),
     from: Number(from),
     price: price ? Number(price) : null,
@@ -167,9 +168,9 @@ function getSeededDecisions(listing: Listing): Decision[] {
 }
 
 function parseDecision({ workspace, settings }: Listing, line: string): Decision {
-  const { ownId, sharedFieldsIndex, ...rowFields } = parseRow(line);
+  const { shortId, sharedFieldsIndex, ...rowFields } = parseRow(line);
   const { wasSent, ...sharedFields } = getDecisionLog(workspace).forms[sharedFieldsIndex]!;
-  const id = `${settings.id}.${ownId}`;
+  const id = `${settings.id}.${shortId}`;
   return { ...sharedFields, ...rowFields, id, latency: wasSent ? simulateLatency(id) : null };
 }
 
@@ -258,10 +259,10 @@ export function logDecision(listing: Listing, decision: Decision): Decision {
     indexByKey.set(key, sharedFieldsIndex);
   }
 
-  const ownId = id.slice(settings.id.length + 1);
+  const shortId = id.slice(settings.id.length + 1);
   const previousLines = getLogLines(listing);
-  if (previousLines[0]?.startsWith(`${ownId} `)) previousLines.shift();
-  const line = formatRow({ ownId, at, from, price, sharedFieldsIndex, figures });
+  if (previousLines[0]?.startsWith(`${shortId} `)) previousLines.shift();
+  const line = formatRow({ shortId, at, from, price, sharedFieldsIndex, figures });
   for (const dropped of previousLines.splice(MAX_LOGGED_DECISIONS - 1)) addToTally(listing, dropped);
   rows.set(settings.id, [line, ...previousLines].join("\n"));
   return decision;
@@ -277,7 +278,9 @@ export function getLastChangeTime(listing: Listing): number | null {
     const { at, sharedFieldsIndex } = parseRow(line);
     if (wasApplied(forms[sharedFieldsIndex]!)) return at;
   }
-  return getDailyTotals(listing)[0]?.sentAt || (getSeededDecisions(listing).find(wasApplied)?.at ?? null);
+  const [latestTotals] = getDailyTotals(listing);
+  if (latestTotals?.sentAt) return latestTotals.sentAt;
+  return getSeededDecisions(listing).find(wasApplied)?.at ?? null;
 }
 
 /** When the repricer, or someone on the Listings page, last changed the price. */

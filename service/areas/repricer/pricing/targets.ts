@@ -137,6 +137,7 @@ function decideWithoutCompetition(situation: Situation): Verdict {
       "no_competition",
       `No competitor counts. ${describeFeaturedPriceLimit(situation)}`,
     );
+  // The mode "keep" has no price here, so the current one stays.
   const price = { max, custom: toWholeCents(rule.custom_price ?? 0) }[rule.mode] ?? null;
   return createVerdict(price, "no_competition", "No competitor counts.");
 }
@@ -171,6 +172,7 @@ function matchesCondition({ when = {} }: StrategyCondition, { rivals, status, pr
   const criteria = Object.entries(when).filter(([, expected]) => expected !== null && expected !== undefined);
   return (
     criteria.length > 0 &&
+    // A criterion such as "offer_count_gte" is a minimum, and "offer_count_lte" is a maximum.
     criteria.every(([key, expected]) => {
       const actual = facts[key.replace(/_[gl]te$/, "")];
       if (typeof expected !== "number") return actual === expected;

@@ -51,6 +51,7 @@ function getSearchUrl(key: string, data: Data): string | null {
 
 function getReportUrl(key: string, data: Data): string {
   const keyParts = key.split(":");
+  // Newer keys have a version before the type.
   const typeInKey = key.startsWith("v2:") ? keyParts[1] : keyParts[0];
   const params = isRecord(data.params) ? data.params : {};
   return reportUrl(asString(data.type) ?? typeInKey ?? "", params);
