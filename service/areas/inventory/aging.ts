@@ -39,6 +39,7 @@ interface AgingState {
 
 function simulateReport(workspace: Workspace, at: number): AgingState["report"] {
   const account = getAccount(workspace);
+  // Every month has fewer than 32 days, so this date is in the next one.
   const nextMonth = new Date(at).setUTCDate(32);
   const lines = account.skus.flatMap((sku): ReportLine[] => {
     const { available } = sku;
@@ -48,13 +49,15 @@ function simulateReport(workspace: Workspace, at: number): AgingState["report"] 
       const [bucket] = BUCKETS.find(([, upToDays]) => days <= upToDays)!;
       ages[bucket] = (ages[bucket] ?? 0) + units;
     }
+    // Amazon doesn't report everything for some SKUs.
+    const hasAges = sku.index % 97 !== 40;
+    const hasStorageFee = sku.index % 83 !== 30;
     return [
       {
         sku: sku.name,
         available,
-        ages: sku.index % 97 === 40 ? null : ages,
-        storage:
-          sku.product && sku.index % 83 !== 30 ? getStorageFee(sku.product, available, nextMonth) : null,
+        ages: hasAges ? ages : null,
+        storage: sku.product && hasStorageFee ? getStorageFee(sku.product, available, nextMonth) : null,
       },
     ];
   });

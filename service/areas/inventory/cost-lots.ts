@@ -122,13 +122,13 @@ const toImportMatch = ({ listed, recorded }: { listed: NewLot; recorded: Lot }):
 export const costLotRoutes = [
   get("/finance/cost-lots", "inventory.see", ({ workspace, parseQuery }) => {
     const { seller_sku } = parseQuery(z.object({ seller_sku: z.string().optional() }));
-    return getAccount(workspace)
-      .skus.filter(({ name }) => seller_sku === undefined || name === seller_sku)
+    const isForAllSkus = seller_sku === undefined;
+    const newestLots = getAccount(workspace)
+      .skus.filter(({ name }) => isForAllSkus || name === seller_sku)
       .flatMap(({ lots }) => lots)
       .sort((a, b) => a.day - b.day)
-      .reverse()
-      .slice(0, seller_sku === undefined ? MAX_LISTED : undefined)
-      .map(toCostLot);
+      .reverse();
+    return (isForAllSkus ? newestLots.slice(0, MAX_LISTED) : newestLots).map(toCostLot);
   }),
 
   post("/finance/cost-lots", { permission: "inventory.edit", audit: "cost_lot.create" }, (context) => {

@@ -68,9 +68,15 @@ const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRowSchema>, Column> =
 
 const SETTING_NAMES = settingCellsSchema.keyof().options;
 
+type SettingName = (typeof SETTING_NAMES)[number];
+
+const isNumberSetting = (name: SettingName) => RESTOCK_COLUMNS[name].type !== undefined;
+
 /** Compares numbers by value, because spreadsheets turn 20.00 into 20. */
-const toComparableValue = (setting: (typeof SETTING_NAMES)[number], value: unknown) =>
-  RESTOCK_COLUMNS[setting].type && value != null ? Number(value) : value;
+function isSameSetting(name: SettingName, a: unknown, b: unknown): boolean {
+  const areNumbers = isNumberSetting(name) && a != null && b != null;
+  return areNumbers ? Number(a) === Number(b) : a === b;
+}
 
 const PLAN_COLUMNS = [
   "asin",
@@ -139,7 +145,7 @@ function createExportCells(
   // Export a surplus as 0, so that it doesn't reduce the sum of the column.
   const exportedRow = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
   const settingCells = settings.map((key) =>
-    RESTOCK_COLUMNS[key].type ? formatDecimalCell(ownSettings[key]) : ownSettings[key],
+    isNumberSetting(key) ? formatDecimalCell(ownSettings[key]) : ownSettings[key],
   );
   const figureCells = figures.map((key) => exportedRow[key]);
   return [...settingCells, ...figureCells].map((cell) => {
@@ -179,14 +185,14 @@ export const fileRoutes = [
         rowSchema: restockRowSchema,
       },
       (rows) => {
-        const skusWithNewerSettings = rows.flatMap(({ sku, exported_at, ...cells }) => {
+        const skusWithNewerSettings: string[] = [];
+        for (const { sku, exported_at, ...cells } of rows) {
           const ownSettings = { hidden: false, ...getSkuSettings(context.workspace).get(sku) };
-          const editedNames = SETTING_NAMES.filter(
-            (it) => toComparableValue(it, cells[it]) !== toComparableValue(it, ownSettings[it]),
-          );
+          const editedNames = SETTING_NAMES.filter((it) => !isSameSetting(it, cells[it], ownSettings[it]));
           const change = Object.fromEntries(editedNames.map((it) => [it, cells[it]]));
-          return changeSkuSettings(context.workspace, sku, change, exported_at) ? sku : [];
-        });
+          const wereSettingsSkipped = changeSkuSettings(context.workspace, sku, change, exported_at);
+          if (wereSettingsSkipped) skusWithNewerSettings.push(sku);
+        }
         return { imported: rows.length, overtaken: skusWithNewerSettings };
       },
     ),

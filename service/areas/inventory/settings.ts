@@ -117,12 +117,9 @@ export function changeSkuSettings(
   );
   const acceptedEntries = changedEntries.filter(([name]) => {
     const lastChange = lastChanges?.[name];
-    return (
-      !lastChange ||
-      exportedAt === undefined ||
-      lastChange.at <= exportedAt ||
-      lastChange.exported === exportedAt
-    );
+    if (!lastChange || exportedAt === undefined) return true;
+    const isFromSameFile = lastChange.exported === exportedAt;
+    return isFromSameFile || lastChange.at <= exportedAt;
   });
   const timestamps = exportedAt === undefined ? { at } : { at, exported: exportedAt };
   settingsBySku.set(sku, {

@@ -28,9 +28,11 @@ export const getSyncState = defineState(
 
 /** Returns the time of the last stock sync. The stock is also synced automatically at the end of each day. */
 export function getStockSyncTime(workspace: Workspace): number | null {
-  const { at } = getSyncState(workspace);
-  const { calendar, lastReadAt: readAt } = getAccount(workspace);
-  return readAt && Math.max(at ?? 0, calendar.startOf(calendar.getDayAt(readAt)));
+  const { at: requestedSyncTime } = getSyncState(workspace);
+  const { calendar, lastReadAt } = getAccount(workspace);
+  if (lastReadAt === null) return null;
+  const automaticSyncTime = calendar.startOf(calendar.getDayAt(lastReadAt));
+  return Math.max(requestedSyncTime ?? 0, automaticSyncTime);
 }
 
 /** "refused" means that Amazon rejects the request for the report. */

@@ -66,6 +66,9 @@ function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
   };
 }
 
+export const matchesStatusFilter = (row: InventoryRow, filter: StatusFilter) =>
+  filter === "all" || (filter === "reorder" ? row.reorder_now : row.status === filter);
+
 export function filterInventoryRows(
   rows: readonly InventoryRow[],
   { search, channel, status, showHidden }: InventoryFilters,
@@ -75,7 +78,7 @@ export function filterInventoryRows(
     (row) =>
       (showHidden || !row.hidden) &&
       (channel === "all" || row.channel === channel) &&
-      (status === "all" || (status === "reorder" ? row.reorder_now : row.status === status)) &&
+      matchesStatusFilter(row, status) &&
       matchesSearch(row),
   );
 }

@@ -105,8 +105,7 @@ interface UploadPanelProps {
 }
 
 function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
-  const progress = isRunning ? "running" : importResult;
-  const { panelRef, messageRef } = useMessageFocus(progress);
+  const { panelRef, messageRef } = useMessageFocus(isRunning ? "running" : importResult);
   return (
     <div ref={panelRef} className="grid gap-4 p-5 aura:p-6">
       <FileDrop
@@ -117,7 +116,7 @@ function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
         disabled={isRunning}
         onFile={onFile}
       />
-      {progress === "running" && (
+      {isRunning && (
         <div
           ref={messageRef}
           role="status"
@@ -128,7 +127,7 @@ function UploadPanel({ isRunning, importResult, onFile }: UploadPanelProps) {
           Checking every row…
         </div>
       )}
-      {typeof progress === "object" && <ImportResult result={progress} messageRef={messageRef} />}
+      {!isRunning && importResult && <ImportResult result={importResult} messageRef={messageRef} />}
     </div>
   );
 }
@@ -180,8 +179,12 @@ function ImportResult({ result, messageRef }: ImportResultProps) {
 const EntryList = ({ entries }: { entries: readonly Entry[] }) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
   <ul tabIndex={0} className="max-h-61 w-full overflow-y-auto text-ink-2">
-    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([index]) => String(index)}>
-      {([, [name, text]], rowProps) => (
+    <RowsInView
+      as="li"
+      rows={entries.map(([name, text], index) => ({ index, name, text }))}
+      rowKey={({ index }) => String(index)}
+    >
+      {({ name, text }, rowProps) => (
         <li {...rowProps} className="py-0.5">
           <span className="font-medium text-ink">{name}:</span> {text}
         </li>

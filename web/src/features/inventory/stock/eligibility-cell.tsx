@@ -15,7 +15,7 @@ import { RowEligibilityContext, SHORT_ELIGIBILITY_LABELS } from "./use-row-eligi
 
 export function RowEligibilityCell({ row }: InventoryRowProps) {
   const eligibility = use(RowEligibilityContext);
-  const state = eligibility?.getState(row);
+  const state = eligibility?.getEligibilityState(row);
   if (!eligibility || !state || !row.asin) {
     return (
       <span

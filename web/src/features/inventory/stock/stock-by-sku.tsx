@@ -13,6 +13,7 @@ import {
   filterInventoryRows,
   type InventoryFilters,
   inventoryStatusCounts,
+  matchesStatusFilter,
 } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { getSku, StockTable } from "../table/stock-table.tsx";
@@ -35,24 +36,24 @@ interface StockBySkuProps {
 function useFilteredStock(
   sortedRows: readonly InventoryRow[],
   filters: InventoryFilters,
-  getState: RowEligibility["getState"],
+  getEligibilityState: RowEligibility["getEligibilityState"],
 ) {
   const [eligibilityFilter, setEligibilityFilter] = useState<EligibilityFilter>("all");
   const { filteredRows, statusCounts } = useMemo(() => {
     const rowsOfAnyStatus = filterInventoryRows(sortedRows, { ...filters, status: "all" });
     return {
-      filteredRows: filterInventoryRows(rowsOfAnyStatus, { ...filters, search: "" }),
+      filteredRows: rowsOfAnyStatus.filter((row) => matchesStatusFilter(row, filters.status)),
       statusCounts: inventoryStatusCounts(rowsOfAnyStatus),
     };
   }, [sortedRows, filters]);
   const eligibilityCounts = useMemo(
-    () => countByEligibility(filteredRows, getState),
-    [filteredRows, getState],
+    () => countByEligibility(filteredRows, getEligibilityState),
+    [filteredRows, getEligibilityState],
   );
   const visibleRows = useMemo(() => {
     if (eligibilityFilter === "all") return filteredRows;
-    return filteredRows.filter((row) => getState(row) === eligibilityFilter);
-  }, [filteredRows, eligibilityFilter, getState]);
+    return filteredRows.filter((row) => getEligibilityState(row) === eligibilityFilter);
+  }, [filteredRows, eligibilityFilter, getEligibilityState]);
   return { visibleRows, statusCounts, eligibilityCounts, eligibilityFilter, setEligibilityFilter };
 }
 
@@ -66,10 +67,10 @@ export function StockBySku({
 }: StockBySkuProps) {
   const { sortedRows, checkedSkus, setCheckedSkus } = table;
   const eligibility = useRowEligibility();
-  const { getState, canCheck } = eligibility;
+  const { getEligibilityState, canCheck } = eligibility;
   const bulkCheck = useBulkEligibilityRun("inventory");
   const { visibleRows, statusCounts, eligibilityCounts, eligibilityFilter, setEligibilityFilter } =
-    useFilteredStock(sortedRows, filters, getState);
+    useFilteredStock(sortedRows, filters, getEligibilityState);
   const checkedRows = useMemo(
     () => overview.rows?.filter((row) => checkedSkus.has(row.seller_sku)) ?? [],
     [overview.rows, checkedSkus],

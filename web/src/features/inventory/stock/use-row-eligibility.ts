@@ -32,13 +32,13 @@ export function useRowEligibility() {
   const trackApproval = useLatestCallback(run);
   const { byAsin } = eligibility;
   /** Returns null if the row has nothing to check. */
-  const getState = useCallback(
+  const getEligibilityState = useCallback(
     ({ asin, is_bundle }: InventoryRow) =>
       asin && !is_bundle ? eligibilityStateOf(byAsin.get(asin.toUpperCase())) : null,
     [byAsin],
   );
   return useMemo(
-    () => ({ canCheck, byAsin, getState, checks, trackApproval, isTracking }),
-    [canCheck, byAsin, getState, checks, trackApproval, isTracking],
+    () => ({ canCheck, byAsin, getEligibilityState, checks, trackApproval, isTracking }),
+    [canCheck, byAsin, getEligibilityState, checks, trackApproval, isTracking],
   );
 }
