@@ -52,9 +52,11 @@ function takeMatches(
   const otherRows: PurchaseRow[] = [];
   for (const row of rows) {
     const unmatchedLots = purchases.get(row.lot.sku)!;
-    const index = unmatchedLots.findIndex((recorded) => isMatch(row, recorded));
-    if (index < 0) otherRows.push(row);
-    else matches.push({ row, recorded: unmatchedLots.splice(index, 1)[0]! });
+    const recorded = unmatchedLots.find((lot) => isMatch(row, lot));
+    if (recorded) {
+      unmatchedLots.splice(unmatchedLots.indexOf(recorded), 1);
+      matches.push({ row, recorded });
+    } else otherRows.push(row);
   }
   return { matches, otherRows };
 }

@@ -7,7 +7,8 @@ import { getAccount } from "#service/shop/account.ts";
 export const createSupplierId = (name: string) => createUuid(`supplier ${name}`);
 
 export function getSuppliers(workspace: Workspace): Supplier[] {
-  const names = getAccount(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
+  const lots = getAccount(workspace).skus.flatMap((sku) => sku.lots);
+  const names = lots.map(({ supplier }) => supplier).filter((name) => name !== null);
   return [...new Set(names)]
     .sort((a, b) => a.localeCompare(b))
     .map((name) => ({ id: createSupplierId(name), name }));

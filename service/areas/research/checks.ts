@@ -65,7 +65,7 @@ export function buildChecks(
 
 function createEligibilityCheck({ status, reasons = [] }: CheckInput["eligibility"]): ProductCheck {
   const detail = reasons.map(({ message }) => message).join(" ");
-  const link = reasons.flatMap(({ approval_links = [] }) => approval_links)[0];
+  const [link] = reasons.flatMap(({ approval_links = [] }) => approval_links);
   if (status === "eligible") return createCheck("eligibility", "ok", "Eligible", detail);
   if (status !== "restricted") return createCheck("eligibility", "unknown", "Not checked", detail);
   return createCheck("eligibility", "bad", link ? "Approval required" : "Restricted", detail, link);

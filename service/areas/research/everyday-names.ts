@@ -115,8 +115,11 @@ Field Guide: nature animals plants
 
 const NAMES_BY_KIND = NAMES.trim()
   .split("\n")
-  .map((line) => line.split(": ") as [kind: string, names: string]);
+  .map((line) => {
+    const [kind = "", names = ""] = line.split(": ");
+    return { kind, names: names.toLowerCase() };
+  });
 
 /** Returns other names for the product, in lowercase. */
 export const getEverydayNames = ({ title }: Pick<Product, "title">) =>
-  NAMES_BY_KIND.find(([kind]) => title.includes(kind))?.[1].toLowerCase() ?? "";
+  NAMES_BY_KIND.find(({ kind }) => title.includes(kind))?.names ?? "";

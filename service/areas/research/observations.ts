@@ -43,6 +43,7 @@ const getSeededObservations = defineCache((workspace: Workspace) => {
   const { world } = workspace;
   const size = SEED_SIZES[world.size];
   const rng = createRandom(`observations ${workspace.id}`);
+  /** Recent times are more likely. */
   const createTimes = (max: number) =>
     Array.from({ length: rng.int(1, max) }, () =>
       Math.round(origin - HOUR - rng.next() ** 1.6 * SEEDED_SPAN),

@@ -49,6 +49,9 @@ export interface ObservedProduct {
   eligibility: "eligible" | "restricted" | null;
 }
 
+const getKnownValues = <Item, Value>(items: readonly Item[], getValue: (item: Item) => Value | null) =>
+  items.map(getValue).filter((value) => value !== null);
+
 /** Returns the products that were observed, or only those in `subset`. */
 export function getObservedProducts(workspace: Workspace, subset?: readonly Product[]): ObservedProduct[] {
   const { world, clock } = workspace;
@@ -66,7 +69,7 @@ export function getObservedProducts(workspace: Workspace, subset?: readonly Prod
     const days = [...new Set(recentObservations.map((it) => toUtcDay(it.at)))].map((day) =>
       world.getMarket(product, day * DAY),
     );
-    const prices = days.flatMap(({ price }) => price ?? []);
+    const prices = getKnownValues(days, ({ price }) => price);
     const eligibility = getStatus(product.asin);
     return {
       product,
@@ -83,14 +86,12 @@ export function getObservedProducts(workspace: Workspace, subset?: readonly Prod
 
 const isFba = ({ fulfillment }: Offer) => fulfillment !== "FBM";
 const hasAmazonOffer = (offers: readonly Offer[]) => offers.some(({ fulfillment }) => fulfillment === "AMZ");
-const getOfferLists = (group: readonly ObservedProduct[]) =>
-  group.flatMap(({ offers }) => (offers ? [offers] : []));
 
 /** A figure is null if none of the products has data for it. Amounts are decimal strings. */
 export function calculateGroupFigures(group: readonly ObservedProduct[]) {
-  const prices = group.flatMap(({ price }) => price ?? []).sort((a, b) => a - b);
-  const offerLists = getOfferLists(group);
-  const eligibilities = group.flatMap(({ eligibility }) => eligibility ?? []);
+  const prices = getKnownValues(group, ({ price }) => price).sort((a, b) => a - b);
+  const offerLists = getKnownValues(group, ({ offers }) => offers);
+  const eligibilities = getKnownValues(group, ({ eligibility }) => eligibility);
   const figures = {
     products: group.length,
     priced_products: prices.length,
@@ -103,9 +104,9 @@ export function calculateGroupFigures(group: readonly ObservedProduct[]) {
     ),
     fba_pct: getPercentage(offerLists.flat(), isFba),
     amazon_pct: getPercentage(offerLists, hasAmazonOffer),
-    median_bsr: getRoundedMedian(group.flatMap(({ rank }) => rank ?? [])),
+    median_bsr: getRoundedMedian(getKnownValues(group, ({ rank }) => rank)),
     price_stability_pct: getRoundedMedian(
-      group.flatMap(({ variation }) => variation ?? []),
+      getKnownValues(group, ({ variation }) => variation),
       1,
     ),
     eligible_pct: getPercentage(eligibilities, (status) => status === "eligible"),

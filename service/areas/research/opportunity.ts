@@ -35,9 +35,9 @@ export const getRankPercent = ({ category }: Product, rank: number) => (100 * ra
 function getPriceSwing(world: World, { product, at, criteria }: ScoringInput): number | null {
   if (getSimulatedFault(product) === "no-history") return null;
   const span = parseTimeframeDays(criteria.buybox_timeframe) * DAY;
-  const prices = [0, 0.25, 0.5, 0.75, 1].flatMap(
-    (fraction) => getBuyBoxPrice(world, product, criteria, at - fraction * span) ?? [],
-  );
+  const prices = [0, 0.25, 0.5, 0.75, 1]
+    .map((fraction) => getBuyBoxPrice(world, product, criteria, at - fraction * span))
+    .filter((price) => price !== null);
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }
 
@@ -46,6 +46,11 @@ export function scoreOpportunity(world: World, input: ScoringInput, now: number)
   const { product, at, criteria, eligibility, roi } = input;
   const { monthlySales, offerCount, amazonPrice } = world.getMarket(product, at);
   const swing = getPriceSwing(world, input);
+  const minRoi = Number(criteria.min_roi_pct) || 30;
+  const expectedSales = (monthlySales * Number(criteria.expected_sales_share_pct)) / 100;
+  const amazonPenalty = amazonPrice === null ? 0 : 0.4;
+  const ageInDays = Math.floor((now - at) / DAY);
+  /** A component's value is from 0 to 1. Its score is the percentage. */
   const createComponent = (key: string, weight: number, value: number | null, explanation: string) => ({
     key,
     weight: weight / 100,
@@ -56,19 +61,19 @@ export function scoreOpportunity(world: World, input: ScoringInput, now: number)
     createComponent(
       "profitability",
       30,
-      roi === null ? null : roi / (2 * (Number(criteria.min_roi_pct) || 30)),
+      roi === null ? null : roi / (2 * minRoi),
       "ROI against your minimum ROI",
     ),
     createComponent(
       "demand",
       20,
-      Math.log10(1 + (monthlySales * Number(criteria.expected_sales_share_pct)) / 100) / 2.3,
+      Math.log10(1 + expectedSales) / 2.3,
       "Your expected share of the estimated sales per month",
     ),
     createComponent(
       "competition",
       13,
-      hasOfferData(product) ? 1 - offerCount / 20 - (amazonPrice === null ? 0 : 0.4) : null,
+      hasOfferData(product) ? 1 - offerCount / 20 - amazonPenalty : null,
       "Number of offers, and Amazon on the listing",
     ),
     createComponent(
@@ -84,7 +89,7 @@ export function scoreOpportunity(world: World, input: ScoringInput, now: number)
       "Whether your account can sell it",
     ),
     createComponent("match_confidence", 8, null, "Supplier-to-Amazon matches only"),
-    createComponent("freshness", 5, 1 - Math.floor((now - at) / DAY) / 60, "How recent the data is"),
+    createComponent("freshness", 5, 1 - ageInDays / 60, "How recent the data is"),
   ];
   const knownComponents = components.filter(({ score }) => score !== null);
   const weight = sumBy(knownComponents, (it) => it.weight);

@@ -20,11 +20,16 @@ type Search = z.output<typeof searchFields>;
  * The format of each identifier, and its full length. The formats allow missing leading zeros, because spreadsheets
  * drop them.
  */
-const IDENTIFIER_FORMATS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
-  ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
-  ["ISBN", /^(97[89]\d{10}|\d{8,9}[\dX])$/, "An ISBN has 10 or 13 digits.", 10],
-  ["UPC", /^\d{9,12}$/, "A UPC has 12 digits.", 12],
-  ["EAN", /^\d{8,13}$/, "An EAN has 13 or 8 digits.", 13],
+const IDENTIFIER_FORMATS: { type: ProductIdType; pattern: RegExp; rule: string; length: number }[] = [
+  { type: "ASIN", pattern: /^[A-Z0-9]{10}$/, rule: "An ASIN has 10 letters and digits.", length: 10 },
+  {
+    type: "ISBN",
+    pattern: /^(97[89]\d{10}|\d{8,9}[\dX])$/,
+    rule: "An ISBN has 10 or 13 digits.",
+    length: 10,
+  },
+  { type: "UPC", pattern: /^\d{9,12}$/, rule: "A UPC has 12 digits.", length: 12 },
+  { type: "EAN", pattern: /^\d{8,13}$/, rule: "An EAN has 13 or 8 digits.", length: 13 },
 ];
 
 type Interpretation = Pick<ProductSearchResult, "normalized" | "detected_type">;
@@ -33,11 +38,13 @@ type Interpretation = Pick<ProductSearchResult, "normalized" | "detected_type">;
 function interpretSearch({ q, id_type }: Search): Interpretation[] {
   // Remove the spaces and hyphens that printed barcodes contain.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
-  const formats = IDENTIFIER_FORMATS.filter(([type, pattern]) =>
-    id_type === "AUTO" ? pattern.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
-  );
+  const formats = IDENTIFIER_FORMATS.filter(({ type, pattern }) => {
+    if (id_type !== "AUTO") return type === id_type;
+    // Any word with 10 letters could be an ASIN, so only detect those that start with B0.
+    return pattern.test(code) && (type !== "ASIN" || code.startsWith("B0"));
+  });
   if (formats.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
-  return formats.map(([type, pattern, rule, length = 0]) => {
+  return formats.map(({ type, pattern, rule, length }) => {
     if (!pattern.test(code)) rejectRequest(422, rule);
     const isShortEan = code.length === 8;
     const fullCode = isShortEan ? code : code.padStart(length, "0");

@@ -54,6 +54,7 @@ export function ProductActionBar({
           entity_type: "asin",
           entity_key: asin,
           label: catalog.title || asin,
+          // Without a source, the page also asks when it is opened from the saved item.
           data: askFirst ? { view: "research" } : { source: SOURCE, view: "research" },
           shared: false,
         }}

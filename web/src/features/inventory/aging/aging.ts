@@ -20,7 +20,7 @@ export const AGING_NOTES = [
 
 /** `total` is null if none of the values is known. */
 function sumKnownValues(values: readonly unknown[]) {
-  const knownValues = values.flatMap((value) => toNumberOrNull(value) ?? []);
+  const knownValues = values.map(toNumberOrNull).filter((value) => value !== null);
   return {
     total: knownValues.length > 0 ? sum(knownValues) : null,
     missingCount: values.length - knownValues.length,

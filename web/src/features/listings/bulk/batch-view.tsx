@@ -99,7 +99,7 @@ export function BatchView({ bulk }: { bulk: BulkUpload }) {
         bodyClassName="grid gap-3"
       >
         <BatchCounts batch={batch} />
-        {batch.ignored?.[0] && (
+        {batch.ignored && batch.ignored.length > 0 && (
           <p className="text-label">
             <StatusText tone="warn">{describeUnreadColumns(batch.ignored)}</StatusText>
           </p>

@@ -81,7 +81,7 @@ export function SleekUploadPanel({ bulk }: PanelProps) {
                 label="SKU format for rows without a SKU"
                 hint={isCompact ? undefined : "Blank uses your default format."}
                 emptyLabel="Default format"
-                options={getFormatOptions(formats, false)}
+                options={getFormatOptions(formats, { marksDefault: false })}
                 value={bulk.templateId}
                 onChange={bulk.selectTemplate}
                 className="max-w-80"

@@ -2,6 +2,7 @@ import { affectedBy } from "#core/api/affected-by.ts";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type {
   ListingBatch,
+  ListingImport,
   OfferPayload,
   PriceChange,
   SkuTemplate,
@@ -79,7 +80,7 @@ export const listingsMutations = {
   submitDraft: createOfferMutation(listingsApi.submitDraft),
   validateDraft: createOfferMutation(listingsApi.validateDraft, { isReadOnly: () => true }),
   checkStatus: createAmazonMutation(listingsApi.checkStatus),
-  importListings: createAmazonMutation((_: undefined) => listingsApi.importListings()),
+  importListings: createAmazonMutation<void, ListingImport>(() => listingsApi.importListings()),
   lookupCatalog: createMutation(listingsApi.lookupCatalog, (_, asin) => listingsKeys.catalog(asin)),
   fetchBuyBox: createMutation(listingsApi.fetchBuyBox, (_, asin) => listingsKeys.buyBox(asin)),
   searchProductTypes: { send: listingsApi.searchProductTypes },

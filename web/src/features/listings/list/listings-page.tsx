@@ -71,7 +71,7 @@ export function ListingsPage() {
                 disabled={importMutation.pending || isDemo}
                 loading={importMutation.pending}
                 title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
-                onClick={() => importMutation.run(undefined)}
+                onClick={() => importMutation.run()}
               >
                 <Download aria-hidden="true" />
                 {importMutation.pending ? "Importing… this can take a while" : "Import my listings"}

@@ -12,6 +12,7 @@ interface OfferAnswer {
 }
 
 interface Lifecycle {
+  /** The step that is running. */
   busy: OfferMode | null;
   /** The submission that the next step updates, unless the ASIN has changed. */
   draftId: string | null;

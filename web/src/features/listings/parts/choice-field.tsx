@@ -33,8 +33,11 @@ export function ChoiceField({ emptyLabel, options, value, onChange, ...fieldProp
   );
 }
 
-export const getFormatOptions = (formats: readonly SkuTemplate[], shouldMarkDefault = true): SelectOption[] =>
+export const getFormatOptions = (
+  formats: readonly SkuTemplate[],
+  { marksDefault = true } = {},
+): SelectOption[] =>
   formats.map(({ id, name, is_default }) => ({
     value: id,
-    label: is_default && shouldMarkDefault ? `${name} (default)` : name,
+    label: is_default && marksDefault ? `${name} (default)` : name,
   }));

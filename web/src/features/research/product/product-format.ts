@@ -23,7 +23,8 @@ export function formatOfferChannels(
 export function topPercentText(percentile: unknown): string | null {
   const percent = toNumberOrNull(percentile);
   if (percent === null) return null;
-  return `Top ${percent < 1 ? Number(Math.max(0.1, percent).toFixed(1)) : Math.round(percent)}%`;
+  const roundedPercent = percent < 1 ? Number(Math.max(0.1, percent).toFixed(1)) : Math.round(percent);
+  return `Top ${roundedPercent}%`;
 }
 
 export const formatFactorWeight = (weight: number) => `weight ${Math.round(weight * 100)}%`;

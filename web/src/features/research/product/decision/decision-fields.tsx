@@ -137,6 +137,7 @@ function CostHint({ cost, leadCost, packSize, onChange, onUseLeadCost }: CostHin
  */
 function FulfillmentToggle({ current, inputs }: { current: Fulfillment; inputs: BuyDecisionInputs }) {
   const id = useId();
+  // Arrow keys only call `onValueChange`. A click on the method that is still shown only calls `onClick`.
   const choose = (fulfillment: Fulfillment) => {
     if (fulfillment !== (inputs.fulfillment ?? current)) inputs.set({ fulfillment });
   };

@@ -121,16 +121,16 @@ function PriceSplit({
   fees,
   reason,
 }: BlockProps & { fees: unknown; reason: string }) {
-  const isKnown = toNumberOrNull(quickInfo.profit) !== null;
+  const isProfitKnown = toNumberOrNull(quickInfo.profit) !== null;
   return (
     <PriceRibbon
-      price={isKnown ? quickInfo.sale_price : null}
+      price={isProfitKnown ? quickInfo.sale_price : null}
       cost={toPositiveOrNull(profit.landed_cost) ?? toPositiveOrNull(profit.landed_cost_excl_acquisition)}
       costLabel={profit.landed_cost == null ? "Freight & prep" : "Landed cost"}
       fees={toPositiveOrNull(fees)}
       other={toPositiveOrNull(profit.other_costs_total)}
       profit={quickInfo.profit}
-      unknownReason={isKnown ? "Needs a sale price" : `Profit unknown: ${lowercaseFirstLetter(reason)}`}
+      unknownReason={isProfitKnown ? "Needs a sale price" : `Profit unknown: ${lowercaseFirstLetter(reason)}`}
     />
   );
 }

@@ -39,9 +39,10 @@ export interface SeriesStats {
 export function seriesStats(history: Series, key: SeriesKey): SeriesStats | null {
   const points = getPoints(history, key);
   const end = getTimeRange(history)?.end ?? 0;
-  const valueDurations = points.flatMap(([time, value], i) =>
-    value === null ? [] : { value, ms: (points[i + 1]?.[0] ?? end) - time },
-  );
+  const valueDurations = points.flatMap(([time, value], i) => {
+    const [nextTime = end] = points[i + 1] ?? [];
+    return value === null ? [] : { value, ms: nextTime - time };
+  });
   const values = valueDurations.map(({ value }) => value);
   const latest = values.at(-1);
   if (latest === undefined) return null;
