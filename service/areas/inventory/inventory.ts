@@ -32,9 +32,10 @@ export function getInventory(workspace: Workspace): Inventory {
       // Currencies aren't converted, so foreign amounts must not be mixed with the workspace's own.
       isForeign: sku.marketplace.currency !== workspace.marketplace.currency,
     });
-    const isStock = account.hasBusiness && (row.channel !== "UNLISTED" || row.lots > 0);
+    const isListedOrBought = row.channel !== "UNLISTED" || row.lots > 0;
     // A SKU that was sold needs a row, or there would be no place to add its missing buy cost.
-    return isStock || sku.reportedSold > 0 ? row : [];
+    const needsRow = (account.hasBusiness && isListedOrBought) || sku.reportedSold > 0;
+    return needsRow ? row : [];
   });
   return { rows, kpis: calculateTotals(account, rows) };
 }

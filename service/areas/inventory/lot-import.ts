@@ -30,8 +30,9 @@ const MONTH_DAYS = 30;
 
 /** Returns the purchase on record, with the cost from the row. */
 function correctCost({ lot, hasExtraCosts }: PurchaseRow, recordedLot: Lot) {
+  const unitCost = lot.landed - lot.extra;
   const extra = hasExtraCosts ? lot.extra : recordedLot.extra;
-  return { ...recordedLot, sku: lot.sku, extra, landed: lot.landed - lot.extra + extra };
+  return { ...recordedLot, sku: lot.sku, extra, landed: unitCost + extra };
 }
 
 const isSamePurchase = (row: PurchaseRow, recordedLot: Lot) =>
@@ -86,8 +87,10 @@ export function comparePurchases(account: Account, fileRows: readonly PurchaseRo
       !isDeleted(recordedLot) && lot.day === recordedLot.day && lot.units === recordedLot.units,
   );
   const similar = takeMatches(corrected.otherRows, purchases, ({ lot }, recordedLot) => {
-    const isNear = lot.units === recordedLot.units && Math.abs(lot.day - recordedLot.day) < MONTH_DAYS;
-    return !isDeleted(recordedLot) && (lot.day === recordedLot.day || isNear);
+    const isSameDay = lot.day === recordedLot.day;
+    const isWithinMonth = Math.abs(lot.day - recordedLot.day) < MONTH_DAYS;
+    const isSimilar = isSameDay || (isWithinMonth && lot.units === recordedLot.units);
+    return isSimilar && !isDeleted(recordedLot);
   });
   return {
     duplicates: [...sameDay.matches, ...withoutDay.matches],

@@ -38,16 +38,17 @@ interface Restock {
 /** Calculates how long the stock lasts, and how many units to reorder. */
 function calculateRestock(account: Account, sku: Sku, { isAtAmazon, plan, ownSettings }: Restock) {
   const { perDay: pace } = account.getSalesPace(sku);
-  const calculateDays = (units: number) => pace && roundTo(units / pace, 1);
+  const calculateDays = (units: number) => (pace === null ? null : roundTo(units / pace, 1));
   const leadDays = ownSettings.lead_days ?? plan.lead_days;
   const targetDays = ownSettings.target_days ?? plan.target_days;
   const alertDays = ownSettings.alert_days ?? plan.alert_days;
   const daysLeft = calculateDays(sku.available);
-  const dailyRate = pace && roundTo(pace, 3);
+  const dailyRate = pace === null ? null : roundTo(pace, 3);
   // Include inbound units. Otherwise, the first sale after a reorder would suggest another one.
   const expectedUnits = sku.available + (isAtAmazon ? sku.inbound : 0);
   const daysCovered = calculateDays(expectedUnits);
-  const reorderUnits = dailyRate && calculateUnits(dailyRate, leadDays + targetDays) - expectedUnits;
+  const reorderUnits =
+    dailyRate === null ? null : calculateUnits(dailyRate, leadDays + targetDays) - expectedUnits;
 
   function getStatus(): StockStatus {
     if (daysLeft === null) return "no_sales";

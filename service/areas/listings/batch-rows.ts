@@ -88,14 +88,15 @@ const toCode = (cell = "") =>
 
 /** Converts a row's cells to the values of the offer form. Also returns the errors that the form itself can't have. */
 function createDraft(cells: Cells): { draft: OfferDraft; errors: string[] } {
-  const { condition: conditionText = "" } = cells;
+  const conditionText = cells.condition ?? "";
+  const conditionLetters = toLetters(conditionText || "new");
   const condition = OFFER_CONDITIONS.find(({ value, label }) =>
-    [value, label].map(toLetters).includes(toLetters(conditionText || "new")),
+    [value, label].map(toLetters).includes(conditionLetters),
   );
   // Only read FBA and FBM from `channel`. In files from other tools, it can also be a marketplace, or say that a SKU
   // has no listing.
-  const fulfillment = cells.fulfillment || cells.channel?.match(/^FB[AM]$/i)?.[0] || "FBA";
-  const channel = toCode(fulfillment);
+  const fulfillmentText = cells.fulfillment || cells.channel?.match(/^FB[AM]$/i)?.[0] || "FBA";
+  const fulfillment = toCode(fulfillmentText);
   const prep_category = toCode(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(toCode).filter(Boolean))];
 
@@ -103,8 +104,8 @@ function createDraft(cells: Cells): { draft: OfferDraft; errors: string[] } {
   if (/^B0EXAMPLE\d$/i.test(cells.asin ?? ""))
     errors.push("asin: This row is the example from the template.");
   if (!condition) errors.push(`condition: “${conditionText}” isn't one of Amazon's conditions.`);
-  if (channel !== "FBA" && channel !== "FBM")
-    errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);
+  if (fulfillment !== "FBA" && fulfillment !== "FBM")
+    errors.push(`fulfillment: “${fulfillmentText}” is neither FBA nor FBM.`);
   if (prep_category && !PREP_CATEGORIES.includes(prep_category))
     errors.push(`prep_category: “${prep_category}” isn't an FBA prep category.`);
   for (const type of prep_types)
@@ -115,7 +116,7 @@ function createDraft(cells: Cells): { draft: OfferDraft; errors: string[] } {
     ...emptyOfferDraft(restoreAsin(cells.asin ?? "")),
     sku: cells.sku ?? "",
     condition: condition?.value ?? conditionText,
-    fulfillment: channel === "FBM" ? "FBM" : "FBA",
+    fulfillment: fulfillment === "FBM" ? "FBM" : "FBA",
     price: normalizeAmount(cells.price),
     quantity: cells.quantity ?? "",
     handling_time_days: cells.handling_time ?? "",

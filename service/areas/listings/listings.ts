@@ -116,13 +116,14 @@ function getIssues(sku: ListedSku, notes: ListingNotes): ListingIssue[] {
 function createEntry(listedSku: ListedSku, stored: StoredListings): ListingEntry {
   const notes = stored.notes.get(listedSku.name) ?? {};
   const { checkedAt = 0, sentAt = 0 } = notes;
-  const readAt = Math.max(stored.lastImport?.at ?? 0, checkedAt);
+  const lastReadAt = Math.max(stored.lastImport?.at ?? 0, checkedAt);
+  const wasReadSinceSent = lastReadAt >= sentAt;
   return {
     listedSku,
     notes,
     status: getStatus(listedSku, notes),
     issues: getIssues(listedSku, notes),
-    readAt: readAt < sentAt ? 0 : readAt,
+    readAt: wasReadSinceSent ? lastReadAt : 0,
   };
 }
 
@@ -238,13 +239,12 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   const removedEntries = entries.filter(
     ({ listedSku, notes }) => isComplete && listedSku.offer.removed !== null && notes.awaits,
   );
+  const hasChangedSinceRead = ({ listedSku, notes, readAt }: ListingEntry) =>
+    notes.awaits !== undefined || listedSku.offer.changed > getCalendar(workspace).getDayAt(readAt);
   const counts = {
     created: importedEntries.filter(({ listedSku }) => !knownSkus.has(listedSku)).length,
-    updated: importedEntries.filter(
-      ({ listedSku, notes, readAt }) =>
-        knownSkus.has(listedSku) &&
-        (notes.awaits || listedSku.offer.changed > getCalendar(workspace).getDayAt(readAt)),
-    ).length,
+    updated: importedEntries.filter((entry) => knownSkus.has(entry.listedSku) && hasChangedSinceRead(entry))
+      .length,
     removed: removedEntries.length,
   };
   for (const { notes } of [...importedEntries, ...removedEntries]) delete notes.awaits;

@@ -19,10 +19,13 @@ const DISPLAY_NAMES = new Map([
   ...CATEGORIZED_KINDS.map((kind) => [getProductType(kind), kind.subcategory] as const),
 ]);
 
+const MAX_WORDS = 12;
+
 /** Suggests the types of products that match any of the words. Rare words count more. */
 export function suggestProductTypes(world: World, text: string): ProductTypeSuggestions {
+  const words = text.match(/\p{L}{3,}/gu) ?? [];
   const weights = new Map<string, number>();
-  for (const word of text.match(/\p{L}{3,}/gu)?.slice(0, 12) ?? []) {
+  for (const word of words.slice(0, MAX_WORDS)) {
     const products = world.searchProducts(word);
     for (const [subcategory, matches] of Map.groupBy(products, (product) => product.subcategory))
       weights.set(subcategory, (weights.get(subcategory) ?? 0) + matches.length / products.length);

@@ -293,8 +293,8 @@ export function checkSubmission(workspace: Workspace, submission: Submission, no
   if (isInProgress || !isWithAmazon(submission)) return submission;
 
   const isDropped = getDroppedIds(workspace).delete(id);
-  if (!(isDropped && kind === "create_offer"))
-    updateListingNotes(workspace, sku, { awaits: undefined, checkedAt: now });
+  const hasListing = !isDropped || kind !== "create_offer";
+  if (hasListing) updateListingNotes(workspace, sku, { awaits: undefined, checkedAt: now });
   if (isDropped) {
     markAsFailed(submission, "not_applied", "Amazon has no record of this request.");
     return submission;

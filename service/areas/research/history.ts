@@ -35,7 +35,11 @@ function getChanges(days: Day[], showsGaps: boolean, getFigure: (day: Day) => nu
     if (showsGaps && nextDay && nextDay.dayNumber > day.dayNumber + 1)
       points.push({ t: toIsoString((day.dayNumber + 1) * DAY), v: null });
   }
-  return points.filter(({ v }, i) => i === points.length - 1 || v !== points[i - 1]?.v);
+  return points.filter(({ v }, i) => {
+    const hasChanged = v !== points[i - 1]?.v;
+    const isLast = i === points.length - 1;
+    return hasChanged || isLast;
+  });
 }
 
 const RANK_HISTORY_METHOD = {

@@ -26,6 +26,7 @@ import { getSimulatedFault } from "./simulated-faults.ts";
 const RECENT_PERIOD = 90 * DAY;
 const MIN_PRICES = 3;
 const MIN_BRAND_PRODUCTS = 3;
+const MIN_FEATURED_OFFERS = 3;
 
 export const UNAVAILABLE_FIGURES = {
   estimated_sales: "Amazon shows a product's sales only to its sellers, and Zanquill doesn't estimate them.",
@@ -144,7 +145,7 @@ export function calculateBrandFigures(
 function scoreConcentration(offerLists: readonly Offer[][]) {
   const holderIds = offerLists.flatMap(([featured]) => featured?.seller.id ?? []);
   const offerCounts = countNames(holderIds).map(([, count]) => count);
-  const maxCount = Math.max(0, ...offerCounts);
+  const highestShare = Math.round((100 * Math.max(0, ...offerCounts)) / holderIds.length);
   return scoreFactor(
     {
       key: "concentration",
@@ -152,7 +153,7 @@ function scoreConcentration(offerLists: readonly Offer[][]) {
       weight: 0.1,
       explanation: "Featured Offers that are spread across many sellers score higher.",
     },
-    holderIds.length >= 3 ? Math.round((100 * maxCount) / holderIds.length) : null,
+    holderIds.length >= MIN_FEATURED_OFFERS ? highestShare : null,
     (share) => [11 - share / 8, `One seller holds ${share}% of the Featured Offers`],
   );
 }
@@ -171,7 +172,7 @@ const scoreEligibility = (percent: number | null) =>
 
 export function toProductRow(observed: ObservedProduct) {
   const { product, price, rank, offers, variation, eligibility } = observed;
-  const fba = offers?.filter(isFba).length ?? 0;
+  const fbaCount = offers?.filter(isFba).length ?? 0;
   return {
     asin: product.asin,
     title: product.title,
@@ -179,8 +180,8 @@ export function toProductRow(observed: ObservedProduct) {
     subcategory: product.subcategory,
     price: price?.toFixed(2) ?? null,
     offers: offers?.length ?? null,
-    fba_offers: offers && fba,
-    fbm_offers: offers && offers.length - fba,
+    fba_offers: offers ? fbaCount : null,
+    fbm_offers: offers ? offers.length - fbaCount : null,
     amazon_present: offers && hasAmazonOffer(offers),
     bsr: rank,
     price_variation_pct: variation,
@@ -194,7 +195,8 @@ const getMonday = (at: number) => toUtcDay(at) - ((toUtcDay(at) + 3) % 7);
 
 /** Returns the day that is closest to the middle of the week. */
 function findNearestDay(days: readonly Market[], monday: number): Market | undefined {
-  const getDistance = ({ at }: Market) => Math.abs(toUtcDay(at) - monday - 3);
+  const midweek = monday + 3;
+  const getDistance = ({ at }: Market) => Math.abs(toUtcDay(at) - midweek);
   return days.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
 }
 

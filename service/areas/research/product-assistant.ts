@@ -69,11 +69,11 @@ function describeProfit({ profit, quick_info: quickInfo }: ProductAnalysis): str
   )}`;
 }
 
-const TOPICS: [words: RegExp, answer: (analysis: ProductAnalysis) => string][] = [
-  [/max(imum)? cost|most .*pay|limit|fees?\b/i, describeMaxCost],
-  [/risk|flag|concern|eligib|restrict|approv|complain|hazmat/i, describeRisks],
-  [/worth|buy\b(?! box)|sourc|profit|roi|margin|earn/i, describeProfit],
-  [/sell|sales|rank|offer|compet|buy box|demand/i, describeMarket],
+const TOPICS = [
+  { pattern: /max(imum)? cost|most .*pay|limit|fees?\b/i, describe: describeMaxCost },
+  { pattern: /risk|flag|concern|eligib|restrict|approv|complain|hazmat/i, describe: describeRisks },
+  { pattern: /worth|buy\b(?! box)|sourc|profit|roi|margin|earn/i, describe: describeProfit },
+  { pattern: /sell|sales|rank|offer|compet|buy box|demand/i, describe: describeMarket },
 ];
 
 const questionFields = pricing.extend({ question: z.string().trim().min(3).max(1000) });
@@ -88,9 +88,8 @@ export const productAssistantRoutes = [
       const needsNewFees = Boolean(request.sale_price || request.fulfillment) && hasAmazon(member.workspace);
       const getAnalysis = needsNewFees ? getRequotedAnalysis : getStoredAnalysis;
       const analysis = getAnalysis(member, member.params.asin, request);
-      const answers = TOPICS.filter(([pattern]) => pattern.test(request.question)).map(([, describe]) =>
-        describe(analysis),
-      );
+      const matchingTopics = TOPICS.filter(({ pattern }) => pattern.test(request.question));
+      const answers = matchingTopics.map(({ describe }) => describe(analysis));
       return {
         answer:
           answers.join("\n\n") ||

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
+import { sortBy } from "#service/kernel/lists.ts";
 import { rejectRequest } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import { defineState } from "#service/kernel/state.ts";
@@ -59,9 +60,9 @@ function toIsbn13(isbn: string): string {
 }
 
 interface SearchTexts {
-  own: string;
-  /** Includes other names for the product. */
-  everyday: string;
+  catalogText: string;
+  /** Also contains other names for the product. */
+  textWithEverydayNames: string;
 }
 
 const textCache = new WeakMap<Product, SearchTexts>();
@@ -71,8 +72,11 @@ function getSearchTexts(product: Product): SearchTexts {
   const cachedTexts = textCache.get(product);
   if (cachedTexts) return cachedTexts;
   const { title, category, subcategory, asin, upc, ean } = product;
-  const own = [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase();
-  const newTexts = { own, everyday: `${own} ${getEverydayNames(product)}` };
+  const catalogText = [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase();
+  const newTexts = {
+    catalogText,
+    textWithEverydayNames: `${catalogText} ${getEverydayNames(product)}`,
+  };
   textCache.set(product, newTexts);
   return newTexts;
 }
@@ -114,12 +118,12 @@ function searchByKeywords(world: World, words: readonly string[]): Product[] {
       patterns.every((pattern) => pattern.test(getSearchTexts(product)[textKey])),
     );
   const wholeWords = words.map((word) => createWordPattern(word, { isWhole: true }));
-  const matches = filterProducts(wholeWords, "own");
+  const matches = filterProducts(wholeWords, "catalogText");
   if (matches.length > 0) return matches;
-  const everydayMatches = filterProducts(wholeWords, "everyday");
+  const everydayMatches = filterProducts(wholeWords, "textWithEverydayNames");
   if (everydayMatches.length > 0) return everydayMatches;
   const wordStarts = words.map((word) => createWordPattern(word, { isWhole: false }));
-  return filterProducts(wordStarts, "own");
+  return filterProducts(wordStarts, "catalogText");
 }
 
 function getKeywords(text: string): string[] {
@@ -144,9 +148,7 @@ function searchCatalog(workspace: Workspace, request: Search): ProductSearchResu
   }));
   const { normalized, detected_type, matchingProducts } =
     interpretations.find((it) => it.matchingProducts.length > 0) ?? interpretations[0]!;
-  const rankedProducts = matchingProducts
-    .map((product) => ({ product, rank: world.getMarket(product).rank }))
-    .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
+  const rankedProducts = sortBy(matchingProducts, (product) => world.getMarket(product).rank);
   return {
     query: request.q,
     normalized,
@@ -155,7 +157,7 @@ function searchCatalog(workspace: Workspace, request: Search): ProductSearchResu
     // Amazon's catalog only returns the first page of results.
     items: rankedProducts
       .slice(0, MAX_FOUND_PRODUCTS)
-      .map(({ product }) => toCatalogItem(workspace, product, workspace.clock.now())),
+      .map((product) => toCatalogItem(workspace, product, workspace.clock.now())),
   };
 }
 

@@ -9,10 +9,10 @@ export const cleanNumberInput = (text: string) => removeSigns(text, " ", "¤", "
 
 /** Returns true for an empty string. */
 export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
-  const cleaned = cleanNumberInput(text);
-  return (
-    cleaned === null || (/^-?\d+(\.\d+)?$/.test(cleaned) && Number(cleaned) >= min && Number(cleaned) <= max)
-  );
+  const numberText = cleanNumberInput(text);
+  if (numberText === null) return true;
+  const number = /^-?\d+(\.\d+)?$/.test(numberText) ? Number(numberText) : Number.NaN;
+  return number >= min && number <= max;
 }
 
 /** Creates the schema of a number field. The parsed value is the cleaned text, or null if the field is empty. */

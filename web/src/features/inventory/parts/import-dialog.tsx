@@ -61,11 +61,10 @@ export function InventoryImportDialog({
     setImportResult(undefined);
     // Ignore the error, because a toast has already shown it.
     const result = await importFile.runAsync({ kind: kind!, file }).catch(() => undefined);
-    if (openKind.current === kind) setImportResult(result);
-    else if (result?.errors[0]) {
-      const [{ line, error }] = result.errors;
-      toast.error(`Nothing was imported. Line ${line}: ${error}`);
-    }
+    const isStillOpen = openKind.current === kind;
+    const [firstError] = result?.errors ?? [];
+    if (isStillOpen) setImportResult(result);
+    else if (firstError) toast.error(`Nothing was imported. Line ${firstError.line}: ${firstError.error}`);
   }
 
   function close() {

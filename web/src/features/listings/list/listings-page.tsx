@@ -33,7 +33,7 @@ const URL_FORMAT: UrlFormat<View> = {
     submission: query.get("submission") || null,
     sku: query.get("sku") || null,
   }),
-  write: (view) => ({ ...view, tab: view.tab === "submissions" && view.tab }),
+  write: (view) => ({ ...view, tab: view.tab === INITIAL_VIEW.tab ? null : view.tab }),
 };
 
 function showImportResult({ items, created, updated, removed, complete, message }: ListingImport): void {

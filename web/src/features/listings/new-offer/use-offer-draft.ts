@@ -99,8 +99,9 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
       fieldElements.focusFirst(Object.keys(errors));
       return;
     }
-    const readBuyBox = () => fetchBuyBoxPrice(form.asin, form.condition);
-    if (mode === "submit") void lowPriceConfirm.confirm(form.price, readBuyBox, () => startStep(mode));
+    const fetchReferencePrice = () => fetchBuyBoxPrice(form.asin, form.condition);
+    if (mode === "submit")
+      void lowPriceConfirm.confirm(form.price, fetchReferencePrice, () => startStep(mode));
     else startStep(mode);
   }
 

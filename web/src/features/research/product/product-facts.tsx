@@ -57,7 +57,7 @@ function useKeepaMonthlySales(asin: string) {
     queryKey: keepaKeys.summary(asin),
     queryFn: () => keepaApi.summary([asin]),
     enabled: isKeepaOn,
-    staleTime: 1_800_000,
+    staleTime: 30 * 60_000,
     retry: false,
     meta: { hasCost: true },
   });

@@ -91,6 +91,7 @@ function useSingleResultFocus() {
     const { element, text } = getFocusState();
     if (element === focusAtSubmit.element && text === focusAtSubmit.text) link.focus();
   });
+  // Call this when a search starts, and call its result when the search has finished.
   return () => {
     const focusState = getFocusState();
     return ({ items }: ProductSearchResult) => setFocusAtSubmit(items.length === 1 ? focusState : undefined);

@@ -79,8 +79,8 @@ export function SubmissionActions({ submission, isInRow, onDeleted }: ActionsPro
     actions[name].run(id, { onSuccess });
   }
   function submit() {
-    const readBuyBox = () => fetchBuyBoxPrice(asin, payload?.condition);
-    void lowPriceConfirm.confirm(payload?.price, readBuyBox, () => runAction("submit"));
+    const fetchReferencePrice = () => fetchBuyBoxPrice(asin, payload?.condition);
+    void lowPriceConfirm.confirm(payload?.price, fetchReferencePrice, () => runAction("submit"));
   }
 
   return (

@@ -80,9 +80,10 @@ export function SkuFormatPreview({ flow }: SectionProps) {
 
 function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: SkuTemplate | undefined }) {
   const pattern = format?.pattern ?? BUILTIN_SKU_FORMAT;
-  const missingAsinNote = asin ? undefined : TEXTS.missingAsinNote;
+  const needsAsin = !asin && TEXTS.missingAsinNote !== undefined;
+  const isCostValid = /^\d+(\.\d{1,2})?$/.test(form.cost);
   const { example, error } = useSkuExample(
-    missingAsinNote
+    needsAsin
       ? null
       : {
           pattern,
@@ -90,7 +91,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
           asin,
           condition: form.condition,
           fulfillment: form.fulfillment,
-          cost: /^\d+(\.\d{1,2})?$/.test(form.cost) ? form.cost : null,
+          cost: isCostValid ? form.cost : null,
           supplier: blankToNull(form.supplier),
         },
   );
@@ -115,7 +116,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
         </>
       )}
       {hasError && <Note className="text-negative">{errorText}</Note>}
-      {!example && !error && <Note>{missingAsinNote ?? TEXTS.loadingNote}</Note>}
+      {!example && !error && <Note>{needsAsin ? TEXTS.missingAsinNote : TEXTS.loadingNote}</Note>}
     </div>
   );
 }

@@ -37,7 +37,7 @@ export function useExactFeeQuote(
     queryKey: [...qk.productAll(asin), "analysis", QUOTE_KEY, savedAnalysis?.retrieved_at ?? null, queryText],
     queryFn: ({ signal }) => endpoints.refee(asin, query, signal),
     enabled: isNeeded && isSettled,
-    staleTime: 600_000,
+    staleTime: 10 * 60_000,
     retry: false,
     meta: { hasCost: true },
   });

@@ -87,7 +87,8 @@ function createEligibilityCheck({ status }: Findings["eligibility"]): ProductChe
 }
 
 function addChecks(flags: FlagsById, { checks, eligibility }: Findings): void {
-  for (const check of checks?.length ? checks : [createEligibilityCheck(eligibility)]) {
+  const checksOrDefault = checks?.length ? checks : [createEligibilityCheck(eligibility)];
+  for (const check of checksOrDefault) {
     const { id, status, value, detail, link } = normalizeDangerousGoodsCheck(check);
     const fact =
       id === "eligibility" && value === "Approval required" ? "Approval needed" : capitalizeFact(value);
@@ -165,7 +166,8 @@ function addIpLines(
   { risk_analysis, brand_complaints }: Findings,
   ipCheck?: IpRiskCheckState,
 ): void {
-  const flag = flags.get("ip") ?? (brand_complaints && raiseFlag(flags, "ip", "unknown", "Not checked"));
+  if (brand_complaints && !flags.has("ip")) raiseFlag(flags, "ip", "unknown", "Not checked");
+  const flag = flags.get("ip");
   if (!flag) return;
   const complaints = reportedComplaintsLine(risk_analysis?.ip, brand_complaints);
   flag.ip = { complaints, patterns: sellerExitPatternsLine(ipCheck) };

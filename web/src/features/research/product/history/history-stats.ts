@@ -66,10 +66,10 @@ export function stepSparklinePath(values: readonly number[], width: number, heig
   if (values.length < 2) return null;
   const [low, high] = getExtent(values);
   const steps = values.map((value, i) => {
-    const x = ((i / (values.length - 1)) * (width - 2) + 1).toFixed(1);
-    const y = (
-      high === low ? height / 2 : height - 1 - ((value - low) / (high - low)) * (height - 2)
-    ).toFixed(1);
+    const xShare = i / (values.length - 1);
+    const yShare = high === low ? 0.5 : (value - low) / (high - low);
+    const x = (xShare * (width - 2) + 1).toFixed(1);
+    const y = (height - 1 - yShare * (height - 2)).toFixed(1);
     return i === 0 ? `M${x},${y}` : `H${x}V${y}`;
   });
   return steps.join("");

@@ -88,7 +88,8 @@ export function NotesSummarySection({ asin, onOpen }: OpenTabProps & { asin: str
             </Button>
           ) : (
             <MissingValue
-              query={{ data: lead === null, error }}
+              hasLoaded={lead !== undefined}
+              error={error}
               loadingText="Checking…"
               emptyText="Not saved as a lead"
             />
@@ -101,7 +102,12 @@ export function NotesSummarySection({ asin, onOpen }: OpenTabProps & { asin: str
           {newestNote ? (
             <span className={`${NOTE_STYLE} line-clamp-2`}>{newestNote.body}</span>
           ) : (
-            <MissingValue query={notes} loadingText="Loading…" emptyText="No notes yet" />
+            <MissingValue
+              hasLoaded={notes.data !== undefined}
+              error={notes.error}
+              loadingText="Loading…"
+              emptyText="No notes yet"
+            />
           )}
         </KeyValueRow>
       </KeyValueList>
@@ -110,7 +116,8 @@ export function NotesSummarySection({ asin, onOpen }: OpenTabProps & { asin: str
 }
 
 interface MissingValueProps {
-  query: { data: unknown; error: unknown };
+  hasLoaded: boolean;
+  error: unknown;
   loadingText: string;
   emptyText: string;
 }
@@ -119,7 +126,7 @@ interface MissingValueProps {
  * Says why a section is empty. If the request failed, shows the error, so that it doesn't look as if there were no
  * data.
  */
-function MissingValue({ query: { data, error }, loadingText, emptyText }: MissingValueProps) {
-  if (!data && error) return <PlainUnknownValue why={getServiceMessage(error)} />;
-  return <MutedText>{data ? emptyText : loadingText}</MutedText>;
+function MissingValue({ hasLoaded, error, loadingText, emptyText }: MissingValueProps) {
+  if (!hasLoaded && error) return <PlainUnknownValue why={getServiceMessage(error)} />;
+  return <MutedText>{hasLoaded ? emptyText : loadingText}</MutedText>;
 }
