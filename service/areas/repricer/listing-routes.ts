@@ -198,10 +198,11 @@ export const listingRoutes = [
     return { ...page, items: page.items.map(toDecisionRecord) };
   }),
   get("/repricer/events", "repricer.see", ({ workspace, parseQuery, now }) => {
-    const events = getRepricedListings(workspace).flatMap((listing) => {
+    const events: { settings_id: string; at: string }[] = [];
+    for (const listing of getRepricedListings(workspace)) {
       const at = getLastEventTime(listing, now);
-      return at ? { settings_id: listing.settings.id, at: toIsoString(at) } : [];
-    });
+      if (at !== null) events.push({ settings_id: listing.settings.id, at: toIsoString(at) });
+    }
     return getOffsetPage(
       sortBy(events, ({ at }) => at, "desc"),
       parseQuery(offsetQuery),

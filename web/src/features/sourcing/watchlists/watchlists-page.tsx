@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { DataPlane } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import { confirmClose } from "#core/session/leaving.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { ClosingPartContext, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
@@ -80,7 +81,7 @@ export function WatchlistsPage() {
           <ListSidebarEntry
             key={key}
             name={name}
-            count={lists.flatMap(({ items }) => items).length}
+            count={sumBy(lists, ({ items }) => items.length)}
             isCurrent={key === selected.key}
             onChoose={() => chooseList(key)}
           />
