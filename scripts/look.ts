@@ -9,7 +9,7 @@ import { createFakeBridge } from "#testing/fake-bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { serveBuiltPage, serveGallery } from "./lib/page-build.ts";
 import { exitWithError, findTool } from "./lib/system.ts";
-import { parseFault } from "./look/faults.ts";
+import { delaysResponse, parseFault } from "./look/faults.ts";
 import { runSteps } from "./look/steps.ts";
 import { createQuietWaiter, printPageErrors } from "./look/watch.ts";
 
@@ -142,7 +142,7 @@ async function saveScreenshot(context: BrowserContext, { path, layout, theme }: 
   if (options.do) await waitUntilQuiet();
   // Wait for the loading indicators too, because some content appears a while after its requests have
   // finished.
-  if (path !== GALLERY && faults.every(({ status }) => status))
+  if (path !== GALLERY && !faults.some(delaysResponse))
     await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
   if (options.full) await showWholePage(page, waitUntilQuiet);
   const file = isOneFile ? options.out : join(options.out, `${name}-${layout}-${theme}.png`);

@@ -76,15 +76,15 @@ delete process.env.NODE_ENV;
 const noProxy = process.env.no_proxy || process.env.NO_PROXY;
 process.env.no_proxy = process.env.NO_PROXY = `${noProxy ? `${noProxy},` : ""}127.0.0.1,localhost`;
 
-const isNew = Number.parseInt(process.versions.node, 10) >= 24;
-const hasNode = () => isNew || existsSync(node);
-if (!hasPackages() || !hasNode()) installPackages();
-if (hasNode() && !hasBundler()) installPackages();
+const isSupportedNode = Number.parseInt(process.versions.node, 10) >= 24;
+const hasSupportedNode = () => isSupportedNode || existsSync(node);
+if (!hasPackages() || !hasSupportedNode()) installPackages();
+if (hasSupportedNode() && !hasBundler()) installPackages();
 
 // Cache compiled code, which halves the startup time.
 process.env.NODE_COMPILE_CACHE ??= join(root, ".cache", "node");
 
-if (isNew) {
+if (isSupportedNode) {
   module.enableCompileCache();
   process.argv.splice(1, 2, script);
   await import(pathToFileURL(script).href);

@@ -41,22 +41,22 @@ async function runTests(name: string, ...args: string[]) {
   const reporters = ["--reporter=dot", "--reporter=json", `--outputFile.json=${reportFile}`];
   if (filters.length) reporters.push("--passWithNoTests");
   const hasPassed = await runStep(name, VITEST, "run", ...args, ...reporters, ...filters);
-  let failureCount = 0;
+  let failedTests = 0;
   try {
     const counts = JSON.parse(readFileSync(reportFile, "utf8"));
     passedCount += counts.numPassedTests;
-    failureCount = counts.numFailedTests;
+    failedTests = counts.numFailedTests;
   } catch {}
   // Count at least one failure, because a test file that can't be loaded has no failed tests.
-  failedCount += hasPassed ? 0 : Math.max(1, failureCount);
+  failedCount += hasPassed ? 0 : Math.max(1, failedTests);
 }
 
 mkdirSync(`${root}/.cache`, { recursive: true });
 if (isLinux) {
   ensureBrowser();
-  const keyring = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
-  const missing = keyring.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
-  if (missing.length) installTools(...missing);
+  const packageByTool = { "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" };
+  const missingTools = Object.entries(packageByTool).filter(([tool]) => !hasTool(tool));
+  if (missingTools.length) installTools(...missingTools.map(([, packageName]) => packageName));
 }
 
 const checks = [check("page build", "scripts/lib/page-build.ts"), runTests("unit tests")];

@@ -49,21 +49,21 @@ async function compareTables({ rounds, frames }: { rounds: number; frames: numbe
 
   const times = [];
   for (let turn = 0; turn < rounds; turn++) {
-    const own = await measureRound(
+    const inventoryTimes = await measureRound(
       () => pressButton("Product"),
       () => pressButton("Reorder now"),
       () => pressButton("All"),
     );
     section.hidden = true;
     section.after(plain);
-    const other = await measureRound(
+    const plainTimes = await measureRound(
       () => body.append(...rows.reverse()),
       () => body.replaceChildren(...rows.filter((_, index) => index % 5 === 0)),
       () => body.replaceChildren(...rows),
     );
     plain.remove();
     section.hidden = false;
-    times.push({ own, other });
+    times.push({ inventoryTimes, plainTimes });
   }
   return { count, times };
 }
@@ -79,7 +79,7 @@ export async function measure(): Promise<Measurement[]> {
 
   return (["scrolling", "sorting", "filtering"] as const).map((job) => [
     `Time for ${job} ${count.toLocaleString("en-US")} SKUs`,
-    `${median(times.map(({ own }) => own[job])).toFixed(0)} ms`,
-    `${median(times.map(({ other }) => other[job])).toFixed(0)} ms, like a plain table with the same rows`,
+    `${median(times.map(({ inventoryTimes }) => inventoryTimes[job])).toFixed(0)} ms`,
+    `${median(times.map(({ plainTimes }) => plainTimes[job])).toFixed(0)} ms, like a plain table with the same rows`,
   ]);
 }

@@ -65,15 +65,15 @@ async function measureBridge(page: Page): Promise<number> {
 /** Uploads and downloads large files, and returns the times and the longest pause in the page. */
 const measureTransfers = (page: Page, apiUrl: string) =>
   page.evaluate(
-    async ({ api, rounds, up, down }) => {
-      let longest = 0;
-      let last = performance.now();
+    async ({ api, rounds, uploadBytes, downloadBytes }) => {
+      let longestPause = 0;
+      let lastTickAt = performance.now();
       const pauseTimer = setInterval(() => {
-        longest = Math.max(longest, performance.now() - last);
-        last = performance.now();
+        longestPause = Math.max(longestPause, performance.now() - lastTickAt);
+        lastTickAt = performance.now();
       }, 5);
       const times = { up: [] as number[], down: [] as number[] };
-      const data = new Uint8Array(up).fill(120);
+      const data = new Uint8Array(uploadBytes).fill(120);
       for (let i = 0; i < rounds; i++) {
         let startedAt = performance.now();
         const part = { kind: "file", name: "file", filename: "a.csv", type: "text/csv", data } as const;
@@ -91,13 +91,13 @@ const measureTransfers = (page: Page, apiUrl: string) =>
           url: `${api}/bench/large`,
           headers: {},
         });
-        if (body.length !== down) throw new Error(`Received ${body.length} bytes`);
+        if (body.length !== downloadBytes) throw new Error(`Received ${body.length} bytes`);
         times.down.push(performance.now() - startedAt);
       }
       clearInterval(pauseTimer);
-      return { ...times, longest };
+      return { ...times, longestPause };
     },
-    { api: apiUrl, rounds: ROUNDS, up: 10 * MIB - 1, down: 50 * MIB },
+    { api: apiUrl, rounds: ROUNDS, uploadBytes: 10 * MIB - 1, downloadBytes: 50 * MIB },
   );
 
 export async function measure(): Promise<Measurement[]> {
@@ -127,6 +127,6 @@ export async function measure(): Promise<Measurement[]> {
     ["Time for the bridge alone", `${bridgeTime.toFixed(1)} ms`, "—"],
     ["Uploading 10 MiB", formatSpeed(10, transfers.up), "10 MiB/s or more"],
     ["Downloading 50 MiB", formatSpeed(50, transfers.down), "16 MiB/s or more"],
-    ["Longest pause in the page during these transfers", `${transfers.longest.toFixed(0)} ms`, "—"],
+    ["Longest pause in the page during these transfers", `${transfers.longestPause.toFixed(0)} ms`, "—"],
   ];
 }

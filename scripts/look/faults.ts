@@ -21,6 +21,9 @@ export function parseFault(text: string): Fault | undefined {
   return { method, path, status: Number(effect), body };
 }
 
+/** Whether the fault makes responses late or drops them, instead of changing them. */
+export const delaysResponse = ({ status }: Fault) => status === undefined;
+
 export function matchesRequest({ method, path }: Fault, request: Request): boolean {
   const [, requestPath] = new URL(request.url()).pathname.split(/^\/api\/v1(?=\/)/);
   if (!requestPath || (method && method !== request.method())) return false;

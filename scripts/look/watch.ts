@@ -1,5 +1,5 @@
 import type { Page, Request } from "playwright-core";
-import { type Fault, matchesRequest } from "./faults.ts";
+import { delaysResponse, type Fault, matchesRequest } from "./faults.ts";
 
 /** The page repeats a failed read after this time. */
 const RETRY_MS = 1000;
@@ -18,10 +18,10 @@ export function createQuietWaiter(page: Page, faults: readonly Fault[]): () => P
   };
   const handleEnd = (request: Request) => {
     if (openRequests.delete(request))
-      extendWait(QUIET_MS + (faults.some((it) => matchesRequest(it, request)) ? RETRY_MS : 0));
+      extendWait(faults.some((it) => matchesRequest(it, request)) ? QUIET_MS + RETRY_MS : QUIET_MS);
   };
   page.on("request", (request) => {
-    if (!faults.some((it) => !it.status && matchesRequest(it, request))) openRequests.add(request);
+    if (!faults.some((it) => delaysResponse(it) && matchesRequest(it, request))) openRequests.add(request);
   });
   page.on("requestfinished", handleEnd);
   page.on("requestfailed", handleEnd);

@@ -268,7 +268,8 @@ export class AuthManager {
   async accessToken(): Promise<string | null> {
     const generation = this.#generation;
     const expiresAt = this.#session?.expiresAt ?? null;
-    if (expiresAt !== null && expiresAt - this.#deps.now() < RENEW_AHEAD_MS && !(await this.refresh())) {
+    const isExpiring = expiresAt !== null && expiresAt - this.#deps.now() < RENEW_AHEAD_MS;
+    if (isExpiring && !(await this.refresh())) {
       if (generation === this.#generation) await this.#endSession("expired").catch(() => {});
       return null;
     }
@@ -300,6 +301,7 @@ export class AuthManager {
     const session = this.#session;
     this.#listener?.close();
     this.#attempt++;
+    // The identity provider doesn't know developer sessions.
     const clientId = session?.mode === "oidc" && this.#config?.desktop_client_id;
     await Promise.all([
       this.#endSession("signout"),

@@ -37,9 +37,9 @@ export function hardenContents(
   openExternal: (url: string) => void,
 ) {
   const handleNavigation = (event: { preventDefault(): void }, url: string) => {
-    const appOrigin = devOrigin && originOf(url) === devOrigin ? devOrigin : APP_ORIGIN;
-    const verdict = classifyNavigation(url, appOrigin);
-    if (verdict === "allow") return;
+    const isOnDevServer = devOrigin !== null && originOf(url) === devOrigin;
+    const verdict = classifyNavigation(url, APP_ORIGIN);
+    if (isOnDevServer || verdict === "allow") return;
     event.preventDefault();
     if (verdict === "external") openExternal(url);
   };

@@ -108,6 +108,7 @@ export class UpdateManager {
       pending.version !== this.#state.currentVersion &&
       Date.now() - pending.at < FAILED_INSTALL_WINDOW_MS;
     this.#setState({ autoDownload, lastFailedVersion: hasInstallFailed ? pending.version : null });
+    // Forget the pending version, so that its failure is only reported once.
     if (pending) this.#savePreferences();
     if (hasInstallFailed) this.#setError(null, "install_failed");
     if (!this.#state.disabledReason) this.#scheduleCheck(STARTUP_DELAY_MS);
@@ -172,14 +173,15 @@ export class UpdateManager {
       return this.getState();
     this.#isDownloading = true;
     try {
-      const total = Math.max(0, ...update.files.map(({ size }) => size ?? 0));
+      const packageBytes = Math.max(0, ...update.files.map(({ size }) => size ?? 0));
+      const requiredBytes = 2 * packageBytes + DISK_HEADROOM;
       const availableBytes = await this.#options.freeBytes().catch(() => null);
-      if (availableBytes !== null && total > 0 && availableBytes < 2 * total + DISK_HEADROOM)
+      if (availableBytes !== null && packageBytes > 0 && availableBytes < requiredBytes)
         throw Object.assign(new Error("no space left for the update"), { code: "ENOSPC" });
       this.#setState({
         status: "downloading",
         error: null,
-        progress: { percent: 0, transferred: 0, total, bytesPerSecond: 0 },
+        progress: { percent: 0, transferred: 0, total: packageBytes, bytesPerSecond: 0 },
       });
       await this.#options.updater.downloadUpdate();
       this.#setState({ status: "downloaded", progress: null });

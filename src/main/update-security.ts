@@ -204,7 +204,7 @@ export function releaseNotesText(notes: unknown): string | null {
 
 // --- Errors --------------------------------------------------------------------------------------------------
 
-const ERROR_PATTERNS: [code: UpdateErrorCode, pattern: RegExp, tested: "message" | "both"][] = [
+const ERROR_PATTERNS: [code: UpdateErrorCode, pattern: RegExp, testedText: "message" | "both"][] = [
   ["disk_space", /ENOSPC|no space left|disk space/i, "message"],
   ["checksum", /sha512 checksum mismatch|checksum mismatch|ERR_CHECKSUM/i, "message"],
   [
@@ -233,7 +233,8 @@ export function classifyUpdateError(failure: unknown): UpdateErrorCode {
   if (/^ENOSPC$/i.test(codeText)) return "disk_space";
   const messageText = String(message ?? "");
   const texts = { message: messageText, both: `${codeText} ${messageText}` };
-  const matchedCode = ERROR_PATTERNS.find(([, pattern, source]) => pattern.test(texts[source]))?.[0];
+  const [matchedCode] =
+    ERROR_PATTERNS.find(([, pattern, testedText]) => pattern.test(texts[testedText])) ?? [];
   // `fetch` only throws "fetch failed", with the actual error as its cause.
   return matchedCode ?? (cause ? classifyUpdateError(cause) : "unknown");
 }

@@ -83,8 +83,10 @@ const makeVerifiedProvider = (
 ): UpdateFeed => ({
   url,
   async fetchLatest({ channelFile, fetchText, parse }) {
-    const texts = [channelFile, `${channelFile}.sig`].map((name) => fetchText(`${url}/${name}`));
-    const [metadata, signature] = await Promise.all(texts);
+    const [metadata, signature] = await Promise.all([
+      fetchText(`${url}/${channelFile}`),
+      fetchText(`${url}/${channelFile}.sig`),
+    ]);
     verifyMetadataSignature(metadata ?? "", signature ?? "", publicKey);
     return validateMetadata(parse(metadata ?? ""), { channel, platform });
   },

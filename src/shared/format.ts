@@ -200,5 +200,6 @@ export const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".spl
 
 export function ensureFullStop(text?: string | null): string {
   const trimmed = text?.trim() ?? "";
-  return /(^|[.!?])$/.test(trimmed) ? trimmed : `${trimmed}.`;
+  const needsFullStop = trimmed !== "" && !/[.!?]$/.test(trimmed);
+  return needsFullStop ? `${trimmed}.` : trimmed;
 }

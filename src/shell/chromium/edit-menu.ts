@@ -104,6 +104,7 @@ export function installEditMenu(binding: string, styles: string) {
     if (["ArrowDown", "ArrowUp", "Enter", "Escape"].includes(key)) hideFromPage(event);
     const index = highlightedEntry ? entries.indexOf(highlightedEntry) : -1;
     if (key === "ArrowDown") highlight(entries[(index + 1) % entries.length]);
+    // Before the first entry comes the last one, which is `at(-1)`.
     else if (key === "ArrowUp") highlight(entries.at(Math.max(index, 0) - 1));
     else if (key === "Enter") runHighlighted();
     else closeMenu();

@@ -57,8 +57,9 @@ export class MessageReader {
 
   /** Returns the complete message, or null for a piece of a byte array. */
   read<T>(text: string): T | null {
-    const colonIndex = text.startsWith("{") ? -1 : text.indexOf(":");
-    if (colonIndex >= 0) {
+    const isPiece = !text.startsWith("{");
+    if (isPiece) {
+      const colonIndex = text.indexOf(":");
       const arrayId = Number(text.slice(0, colonIndex));
       const pieces = this.#piecesByArrayId.get(arrayId) ?? [];
       this.#piecesByArrayId.set(arrayId, pieces);

@@ -129,6 +129,7 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     const menu = openedMenu ?? allMenus[getFocusedMenuIndex()]!;
     const items = getItems(menu);
     const index = items.indexOf(getFocusedElement());
+    // Before the first item comes the last one, which is `at(-1)`.
     const nextIndex = step === 1 ? (index + 1) % items.length : Math.max(index, 0) - 1;
     showMenu(menu);
     items.at(nextIndex)?.focus();

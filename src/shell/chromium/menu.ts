@@ -5,7 +5,7 @@ import type { PageMenu, PageMenuItem } from "./menu-bar.ts";
 /** What menu items can do with the window. */
 export interface MenuTarget {
   edit(command: EditCommand): void;
-  reload(ignoreCache?: boolean): void;
+  reload(options?: { ignoreCache: boolean }): void;
   openDevTools(): void;
   toggleState(state: "minimized" | "fullscreen"): void;
   close(): void;
@@ -37,7 +37,7 @@ const STANDARD_ITEMS: Partial<Record<MenuRole, StandardItem>> = {
   forceReload: {
     label: "Force Reload",
     shortcut: "CmdOrCtrl+Shift+R",
-    action: (window) => window.reload(true),
+    action: (window) => window.reload({ ignoreCache: true }),
   },
   toggleDevTools: { label: "Developer Tools", shortcut: "F12", action: (window) => window.openDevTools() },
   resetZoom: { label: "Actual Size", shortcut: "CmdOrCtrl+0" },

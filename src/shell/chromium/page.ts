@@ -157,7 +157,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     else this.#environment.launch(url);
   }
 
-  reload(ignoreCache = false) {
+  reload({ ignoreCache } = { ignoreCache: false }) {
     if (this.#hasCrashed) this.loadURL(this.url);
     else this.#sendAndForget("Page.reload", { ignoreCache });
   }
@@ -172,8 +172,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
 
   send(event: string, payload: unknown) {
     const text = this.#environment.ipc.encode({ event, payload });
-    for (const [context, { frame }] of this.#contexts)
-      if (frame === this.connection?.targetId) this.#deliver(context, text);
+    for (const contextId of this.#mainFrameContextIds) this.#deliver(contextId, text);
   }
 
   setWindowOpenHandler(handler: typeof this.windowOpenHandler) {
@@ -234,8 +233,8 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
    * themselves.
    */
   async notify({ onClick, ...notification }: Notification) {
-    const context = [...this.#contexts].find(([, { frame }]) => frame === this.connection?.targetId)?.[0];
-    if (!this.connection || context === undefined) return;
+    const [contextId] = this.#mainFrameContextIds;
+    if (!this.connection || contextId === undefined) return;
     const { devtools, sessionId } = this.connection;
     const { origin } = new URL(this.#environment.requests.toBrowserUrl(this.url));
     const setPermission = (setting: "granted" | "denied") =>
@@ -245,11 +244,18 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     await setPermission("granted");
     try {
       const expression = createCallScript(notifyInPage, this.#binding, id, notification);
-      const evaluateParams = { expression, contextId: context, awaitPromise: true };
+      const evaluateParams = { expression, contextId, awaitPromise: true };
       await devtools.send("Runtime.evaluate", evaluateParams, sessionId);
     } finally {
       await setPermission("denied");
     }
+  }
+
+  get #mainFrameContextIds(): number[] {
+    const mainFrameContexts = [...this.#contexts].filter(
+      ([, { frame }]) => frame === this.connection?.targetId,
+    );
+    return mainFrameContexts.map(([id]) => id);
   }
 
   get #dialogStyles() {

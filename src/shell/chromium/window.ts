@@ -44,6 +44,9 @@ function parseSize(features: string[]): Size {
   return Object.fromEntries(sizes.map(([name, pixels]) => [name, Number(pixels)]));
 }
 
+/** Whether a window shows the browser's developer tools. */
+const isInspector = (url: string) => url.startsWith("devtools:");
+
 /** A window with its own browser process. */
 export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly contents: Page;
@@ -209,18 +212,26 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
         devtools.sendAndForget("Target.closeTarget", { targetId });
       }
     });
-    devtools.on("Target.targetCreated", ({ targetInfo }) => this.#handleNewTarget(devtools, targetInfo));
-    devtools.on("Target.targetInfoChanged", ({ targetInfo }) => this.#closeDevTools(devtools, targetInfo));
+    devtools.on("Target.targetCreated", ({ targetInfo }) => {
+      this.#closeForbiddenInspector(devtools, targetInfo);
+      return this.#attachToFirstPage(devtools, targetInfo);
+    });
+    devtools.on("Target.targetInfoChanged", ({ targetInfo }) =>
+      this.#closeForbiddenInspector(devtools, targetInfo),
+    );
   }
 
-  async #handleNewTarget(devtools: DevTools, target: Protocol.Target.TargetInfo) {
-    this.#closeDevTools(devtools, target);
-    if (target.type !== "page" || this.contents.connection) return;
+  /**
+   * Attaches to the browser's first page if the browser hasn't done so itself. If a policy prevents that, closes
+   * the window with an error.
+   */
+  async #attachToFirstPage(devtools: DevTools, { type, targetId }: Protocol.Target.TargetInfo) {
+    if (type !== "page" || this.contents.connection) return;
     // By the time the browser responds, it has attached all pages that it lets the shell control.
     await devtools.send("Browser.getVersion");
     if (this.contents.connection) return;
     try {
-      await devtools.send("Target.attachToTarget", { targetId: target.targetId, flatten: true });
+      await devtools.send("Target.attachToTarget", { targetId, flatten: true });
     } catch {
       if (this.contents.connection) return;
       this.#closeWithError(describeBlockedTools(this.#setup.browser.executable));
@@ -228,11 +239,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   /**
-   * Closes developer tools in releases. The PDF viewer's menu still offers them, and the settings that would
-   * disable them also disable the pipe.
+   * Closes a window with developer tools if this is a release. The PDF viewer's menu still offers them, and the
+   * settings that would disable them also disable the pipe.
    */
-  #closeDevTools(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
-    if (url.startsWith("devtools:") && !this.#environment.options.hasDevTools) {
+  #closeForbiddenInspector(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
+    if (isInspector(url) && !this.#environment.options.hasDevTools) {
       devtools.sendAndForget("Target.closeTarget", { targetId });
     }
   }
@@ -249,7 +260,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       this.contents.loadURL(this.contents.url);
       return;
     }
-    if (url.startsWith("devtools:") && this.#environment.options.hasDevTools) {
+    if (isInspector(url) && this.#environment.options.hasDevTools) {
       devtools.sendAndForget("Runtime.runIfWaitingForDebugger", undefined, sessionId);
       return;
     }
