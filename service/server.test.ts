@@ -58,8 +58,8 @@ test("writes changes to the state file while the service is running", async () =
   const { api } = await startTestService({ stateFile });
   await api("/lead-tags", TAG);
   await vi.waitFor(async () => {
-    const { written } = fileAt(stateFile, {}).read()!;
-    expect(Buffer.concat([...written.values()]).includes(TAG.name)).toBe(true);
+    const { state } = fileAt(stateFile, {}).read()!;
+    expect(Buffer.concat([...state.values()]).includes(TAG.name)).toBe(true);
   }, 30_000);
 }, 40_000);
 

@@ -28,15 +28,15 @@ interface ServerOptions extends ServiceOptions {
 /** Starts the sample service on the loopback interface. */
 export async function startService(options: ServerOptions): Promise<RunningService> {
   const stateFile = options.stateFile ? openStateFile(options.stateFile, options) : undefined;
-  const savedState = stateFile?.read();
-  const control = createControl(options, savedState?.written);
-  if (savedState) {
-    const msAhead = savedState.at - control.service.clock.now();
+  const lastRun = stateFile?.read();
+  const control = createControl(options, lastRun?.state);
+  if (lastRun) {
+    const msAhead = lastRun.savedAt - control.service.clock.now();
     // Continue from the time of the last save, or saved events would be in the future.
     control.advance(Math.max(0, msAhead));
     if (msAhead > DAY)
       console.log(
-        `The sample data continues where its last run stopped, on ${toIsoDate(savedState.at)}, which is in the future. To return to today, delete ${options.stateFile}. This resets the sample data.`,
+        `The sample data continues where its last run stopped, on ${toIsoDate(lastRun.savedAt)}, which is in the future. To return to today, delete ${options.stateFile}. This resets the sample data.`,
       );
   }
 

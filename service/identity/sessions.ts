@@ -46,9 +46,9 @@ export function redeemCode(
 ): Grant | undefined {
   const grant = getGrants(service).get(code);
   getGrants(service).delete(code);
-  const isVerified = createHash("sha256").update(verifier).digest("base64url") === grant?.challenge;
-  const isSameClient =
-    grant?.clientId === clientId && grant.redirectUri === redirectUri && grant.expiresAt > Date.now();
+  if (!grant || grant.expiresAt <= Date.now()) return undefined;
+  const isVerified = createHash("sha256").update(verifier).digest("base64url") === grant.challenge;
+  const isSameClient = grant.clientId === clientId && grant.redirectUri === redirectUri;
   return isVerified && isSameClient ? grant : undefined;
 }
 

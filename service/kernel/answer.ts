@@ -108,6 +108,7 @@ async function handleInWorkspace(
       const response = toResponse(value);
       // Don't record the event if the request deleted the workspace.
       if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
+        // `respondCreated` has already put the record into a response.
         const record = response.status === 201 ? await response.clone().json() : value;
         recordAuditEvent(context, route.audit, { target: getAuditTarget(record, params), ...auditDetails });
       }

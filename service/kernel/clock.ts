@@ -19,32 +19,32 @@ export const HOUR = 60 * MINUTE;
 export const DAY = 24 * HOUR;
 
 export function createClock(start?: number | string): Clock {
-  let stopped: number | undefined;
-  let present: number | undefined;
+  let stoppedAt: number | undefined;
+  let actualTime: number | undefined;
   let offset = 0;
   const clock: Clock = {
-    now: () => stopped ?? Date.now() + offset,
+    now: () => stoppedAt ?? Date.now() + offset,
     isoNow: () => toIsoString(clock.now()),
     stopAt(moment) {
       const time = new Date(moment).getTime();
       if (Number.isNaN(time)) throw new RangeError(`Not a time: ${moment}`);
-      stopped = time;
+      stoppedAt = time;
     },
     advance(ms) {
-      if (stopped === undefined) offset += ms;
-      else stopped += ms;
+      if (stoppedAt === undefined) offset += ms;
+      else stoppedAt += ms;
     },
     runAt(time, callback) {
-      const previous = { stopped, present };
-      present = clock.getActualTime();
-      stopped = time;
+      const previous = { stoppedAt, actualTime };
+      actualTime = clock.getActualTime();
+      stoppedAt = time;
       try {
         callback();
       } finally {
-        ({ stopped, present } = previous);
+        ({ stoppedAt, actualTime } = previous);
       }
     },
-    getActualTime: () => present ?? clock.now(),
+    getActualTime: () => actualTime ?? clock.now(),
   };
   if (start !== undefined) clock.stopAt(start);
   return clock;

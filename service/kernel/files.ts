@@ -38,13 +38,19 @@ export const formatPercentCell = (value: string | number | null) => value && Num
 /** `format` is a spreadsheet format, such as "#,##0.00". Dates are written in UTC. */
 export type SheetCell = CsvValue | { value: number | Date; format?: string };
 
+const SEPARATORS_WIDTH = 4;
+const MAX_COLUMN_WIDTH = 70;
+
 /** Returns a column width that fits the longest cell and its thousands separators, up to a limit. */
 const getColumnWidth = (cells: readonly SheetCell[]) =>
   cells.reduce((width: number, cell) => {
     const { value, format = "" } = cell instanceof Object ? cell : { value: cell };
     const text = value instanceof Date ? format : String(value ?? "");
-    return Math.min(Math.max(width, text.length + 4), 70);
+    return Math.min(Math.max(width, text.length + SEPARATORS_WIDTH), MAX_COLUMN_WIDTH);
   }, 0);
+
+/** Excel allows 31 characters. The others are for a number, in case two titles are the same. */
+const MAX_TITLE_LENGTH = 27;
 
 /** Returns an Excel workbook. Strings always become text, never formulas or numbers, so pass amounts as numbers. */
 export async function createXlsxResponse(
@@ -54,10 +60,13 @@ export async function createXlsxResponse(
   const { default: writeWorkbook } = await import("write-excel-file/node");
   const workbook = writeWorkbook(
     sheets.map(({ name, header, rows }, i) => {
-      const title = name.replace(/[[\]/\\:*?]/g, " ").slice(0, 27);
+      const title = name.replace(/[[\]/\\:*?]/g, " ").slice(0, MAX_TITLE_LENGTH);
       const isTaken = sheets
         .slice(0, i)
-        .some((previousSheet) => previousSheet.name.slice(0, 27) === name.slice(0, 27));
+        .some(
+          (previousSheet) =>
+            previousSheet.name.slice(0, MAX_TITLE_LENGTH) === name.slice(0, MAX_TITLE_LENGTH),
+        );
       return {
         sheet: isTaken ? `${title} ${i + 1}` : title,
         stickyRowsCount: 1,

@@ -66,7 +66,8 @@ export function isWithin(
   getFigure: () => number | null,
   { min, max }: { min?: Limit; max?: Limit },
 ): boolean {
-  if ((min ?? max ?? null) === null) return true;
+  const hasLimits = (min ?? max ?? null) !== null;
+  if (!hasLimits) return true;
   const value = getFigure();
   return value !== null && value >= Number(min ?? -Infinity) && value <= Number(max ?? Infinity);
 }

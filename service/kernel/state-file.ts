@@ -53,9 +53,9 @@ export function openStateFile(path: string, options: ServiceOptions) {
 
   return {
     /** Returns the last saved state. Renames the file if this version can't read it. */
-    read(): StateFileContent | undefined {
+    read(): { savedAt: number; state: SerializedState } | undefined {
       const content = readContent(path);
-      if (content?.stamp === stamp) return content;
+      if (content?.stamp === stamp) return { savedAt: content.at, state: content.written };
       if (existsSync(path)) {
         const backupPath = `${path}.${Date.now()}.old`;
         renameSync(path, backupPath);

@@ -39,12 +39,15 @@ export type TableRecord<Name extends string> = {
   originalValues: Partial<Record<Name, string>>;
 } & ({ values: Partial<Record<Name, string>>; error?: undefined } | { error: string; values?: undefined });
 
+/** The first characters of every ZIP file. Workbooks are ZIP files. */
+const ZIP_SIGNATURE = "PK\x03\x04";
+
 /**
  * Reads a CSV, TSV or XLSX file as trimmed text, without empty rows. Only reads the first sheet. Refuses other files
  * with 422.
  */
 async function readTable(file: Blob, isKnownHeading: (heading: string) => boolean): Promise<Table> {
-  const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
+  const isWorkbook = (await file.slice(0, 4).text()) === ZIP_SIGNATURE;
   const table = isWorkbook
     ? await readWorkbook(file)
     : parseTextTable(await readTextFile(file), isKnownHeading);

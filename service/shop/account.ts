@@ -141,7 +141,7 @@ export class Account {
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
-    const wasConnected = this.hasBusiness && this.#books.lastAmazonDay === Infinity;
+    const wasConnected = this.hasBusiness && this.#books.isAmazonConnected;
     const isNowConnected = isConnected(this.#workspace);
     const hasConnectionChanged = isNowConnected !== wasConnected;
     // Return early, because a search calls this a million times. New days always start on the hour, so checking once an
@@ -157,7 +157,8 @@ export class Account {
 
     const isNewlyConnected = hasConnectionChanged && isNowConnected;
     const isDisconnected = hasConnectionChanged && !isNowConnected;
-    if (isNewlyConnected || today < this.today) this.#books = this.#createBooks();
+    const wasClockSetBack = today < this.today;
+    if (isNewlyConnected || wasClockSetBack) this.#books = this.#createBooks();
     if (isDisconnected) this.#books.lastAmazonDay = getSavedAccount(this.#workspace).until = today - 1;
     while (this.#books.lastDay < today - 1) simulateNextDay(this.#books);
     this.today = today;
@@ -167,10 +168,9 @@ export class Account {
   }
 
   #refresh(): void {
-    const { lastAmazonDay, uploads } = this.#books;
+    const { isAmazonConnected, lastAmazonDay, uploads } = this.#books;
     const lastReadDay = Math.min(this.#lastPostableDay, lastAmazonDay - this.#workspace.postingLagDays);
-    this.lastPostedDay =
-      lastAmazonDay === Infinity ? this.#lastPostableDay : Math.max(lastReadDay, ...uploads.keys());
+    this.lastPostedDay = isAmazonConnected ? this.#lastPostableDay : Math.max(lastReadDay, ...uploads.keys());
     updateClaims(this.#books);
     this.version++;
     this.#soldUnits = null;
@@ -202,10 +202,8 @@ export class Account {
   /** The time up to which Amazon has provided data: now, or the start of the day on which Amazon was disconnected. */
   get lastReadAt(): number | null {
     if (!this.hasBusiness) return null;
-    const { lastAmazonDay } = this.#books;
-    return lastAmazonDay === Infinity
-      ? this.#workspace.clock.now()
-      : this.calendar.startOf(lastAmazonDay + 1);
+    const { isAmazonConnected, lastAmazonDay } = this.#books;
+    return isAmazonConnected ? this.#workspace.clock.now() : this.calendar.startOf(lastAmazonDay + 1);
   }
 
   // SKUs and stock
@@ -414,7 +412,8 @@ export class Account {
     );
     const change: Change = { type: "prices", sku: name, prices };
     const { price, ...limits } = prices;
-    if (price !== undefined && Object.keys(limits).length === 0) this.#savePrice(name, price);
+    const changesLimits = Object.keys(limits).length > 0;
+    if (price !== undefined && !changesLimits) this.#savePrice(name, price);
     else {
       getSavedAccount(this.#workspace).changes.push({ day: this.today, change });
       this.#repricing = null;

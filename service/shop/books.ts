@@ -44,7 +44,7 @@ export class Books {
   readonly skusToRecount = new Set<Sku>();
   /** The last day on record. */
   lastDay: Day = FIRST_DAY - 1;
-  /** The last day for which Amazon provides data. */
+  /** The last day for which Amazon provides data. Infinity while Amazon is connected. */
   lastAmazonDay: Day = Infinity;
   /** The available units at the start of each day, by SKU index. Only contains days after `countsAfter`. */
   readonly unitCountsByDay = new Map<Day, number[]>();
@@ -71,6 +71,10 @@ export class Books {
     this.seed = id;
     this.marketplace = marketplace;
     this.world = world;
+  }
+
+  get isAmazonConnected(): boolean {
+    return this.lastAmazonDay === Infinity;
   }
 
   /** The last day with known sales. After Amazon is disconnected, only uploaded reports add newer ones. */

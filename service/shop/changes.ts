@@ -258,9 +258,12 @@ function saveListing(books: Books, change: Change & { type: "listing" }, day: Da
   };
   setPrices(books, sku.name, { price }, day);
   if (sku.channel === "FBA" || quantity === undefined) return;
-  addArrival(sku, quantity - sku.available, day);
-  sku.lost += sku.available - quantity;
-  sku.available = quantity;
+  if (quantity > sku.available) {
+    addArrival(sku, quantity - sku.available, day);
+  } else {
+    sku.lost += sku.available - quantity;
+    sku.available = quantity;
+  }
 }
 
 function endListing(books: Books, name: string, day: Day): void {
@@ -300,7 +303,8 @@ export function findNewLines(books: Books, lines: readonly ImportedLine[]): Impo
       !(books.hasAmazon && order && isSimulatedOrder(books, order)) &&
       !isFromAmazon(books, parseLineKey(key).settlement ?? ""),
   );
-  return [...new Map(newLines.map((line) => [line.key, line])).values()];
+  const lineByKey = new Map(newLines.map((line) => [line.key, line]));
+  return [...lineByKey.values()];
 }
 
 export const findNewDeposits = (books: Books, deposits: readonly Deposit[] = []) =>

@@ -21,10 +21,10 @@ export function updateClaims({ skusToRecount, consignments }: Books): void {
   for (const sku of skusToRecount) if (sku.claims.length > 0) movesBySku.set(sku, []);
   skusToRecount.clear();
   if (movesBySku.size === 0) return;
-  for (const { sent: sentOn, leaves: day = sentOn, items } of consignments)
-    for (const { sku, units, claim: id } of items) {
-      const claim = sku.claims.find((it) => it.id === id);
-      if (units > 0) movesBySku.get(sku)?.push({ day, units: -units, claim });
+  for (const { sent, leaves = sent, items } of consignments)
+    for (const { sku, units, claim: claimId } of items) {
+      const claim = sku.claims.find(({ id }) => id === claimId);
+      if (units > 0) movesBySku.get(sku)?.push({ day: leaves, units: -units, claim });
     }
   for (const [sku, moves] of movesBySku) {
     sku.lots = sku.lots.filter((lot) => !isClaim(lot));
@@ -59,9 +59,9 @@ function countClaimedUnits(sku: Sku, shipmentMoves: readonly Move[]): Map<Lot, n
   let unitsAtHome = 0;
   for (const { units, claim } of getMoves(sku, shipmentMoves)) {
     if (claim && !unitsByClaim.has(claim)) {
-      const missing = Math.max(0, claim.units - unitsAtHome);
-      unitsByClaim.set(claim, missing);
-      unitsAtHome += missing;
+      const newUnits = Math.max(0, claim.units - unitsAtHome);
+      unitsByClaim.set(claim, newUnits);
+      unitsAtHome += newUnits;
     }
     unitsAtHome = Math.max(0, unitsAtHome + units);
   }

@@ -49,7 +49,12 @@ export const createLine = (kind: LineKind, amount: Cents, sku = NO_SKU): Line =>
   promotion: 0,
 });
 
-/** How many numbers a line takes up: one for each field of `CostedLine`, in the same order. */
+/** Where a line's numbers are, counted from its position. */
+const [KIND, SKU, ORDER, UNITS, AMOUNT, REFERRAL, FULFILMENT, PROMOTION, COST, UNITS_WITHOUT_COST] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
+];
+
+/** How many numbers a line takes up. */
 const LINE_WIDTH = 10;
 const SALE = KINDS.indexOf("sale");
 
@@ -63,14 +68,14 @@ export class Ledger {
     cells.set(previousCells);
     let position = previousCells.length;
     for (const line of lines) {
-      cells[position] = KINDS.indexOf(line.kind);
-      cells[position + 1] = line.sku;
-      cells[position + 2] = line.order;
-      cells[position + 3] = line.units;
-      cells[position + 4] = line.amount;
-      cells[position + 5] = line.referral;
-      cells[position + 6] = line.fulfilment;
-      cells[position + 7] = line.promotion;
+      cells[position + KIND] = KINDS.indexOf(line.kind);
+      cells[position + SKU] = line.sku;
+      cells[position + ORDER] = line.order;
+      cells[position + UNITS] = line.units;
+      cells[position + AMOUNT] = line.amount;
+      cells[position + REFERRAL] = line.referral;
+      cells[position + FULFILMENT] = line.fulfilment;
+      cells[position + PROMOTION] = line.promotion;
       position += LINE_WIDTH;
     }
     this.#days[day - FIRST_DAY] = cells;
@@ -90,16 +95,16 @@ export class Ledger {
     for (let day = Math.max(from, FIRST_DAY); day <= last; day++) {
       const cells = this.#days[day - FIRST_DAY];
       for (let position = 0; cells && position < cells.length; position += LINE_WIDTH) {
-        line.kind = KINDS[cells[position]!]!;
-        line.sku = cells[position + 1]!;
-        line.order = cells[position + 2]!;
-        line.units = cells[position + 3]!;
-        line.amount = cells[position + 4]!;
-        line.referral = cells[position + 5]!;
-        line.fulfilment = cells[position + 6]!;
-        line.promotion = cells[position + 7]!;
-        line.cost = cells[position + 8]!;
-        line.unitsWithoutCost = cells[position + 9]!;
+        line.kind = KINDS[cells[position + KIND]!]!;
+        line.sku = cells[position + SKU]!;
+        line.order = cells[position + ORDER]!;
+        line.units = cells[position + UNITS]!;
+        line.amount = cells[position + AMOUNT]!;
+        line.referral = cells[position + REFERRAL]!;
+        line.fulfilment = cells[position + FULFILMENT]!;
+        line.promotion = cells[position + PROMOTION]!;
+        line.cost = cells[position + COST]!;
+        line.unitsWithoutCost = cells[position + UNITS_WITHOUT_COST]!;
         visit(line, day);
       }
     }
@@ -115,9 +120,9 @@ export class Ledger {
     const unitsTaken = new Int32Array(skus.length);
     for (const [offset, cells] of this.#days.entries()) {
       for (let position = 0; cells && position < cells.length; position += LINE_WIDTH) {
-        if (cells[position] !== SALE) continue;
-        const sku = cells[position + 1]!;
-        let remainingUnits = cells[position + 3]!;
+        if (cells[position + KIND] !== SALE) continue;
+        const sku = cells[position + SKU]!;
+        let remainingUnits = cells[position + UNITS]!;
         let cost = 0;
         while (remainingUnits > 0 && sku !== NO_SKU) {
           const lot = skus[sku]!.lots[lotIndexes[sku]!];
@@ -131,9 +136,9 @@ export class Ledger {
             unitsTaken[sku] = 0;
           }
         }
-        if (sku !== NO_SKU) soldUnits[sku]! += cells[position + 3]! - remainingUnits;
-        cells[position + 8] = cost;
-        cells[position + 9] = remainingUnits;
+        if (sku !== NO_SKU) soldUnits[sku]! += cells[position + UNITS]! - remainingUnits;
+        cells[position + COST] = cost;
+        cells[position + UNITS_WITHOUT_COST] = remainingUnits;
       }
     }
     return soldUnits;

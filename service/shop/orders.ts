@@ -1,7 +1,8 @@
+import { SECOND } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { seededRandom } from "#service/world/noise.ts";
 import type { Books } from "./books.ts";
-import { type Day, FIRST_DAY, getCalendar } from "./days.ts";
+import { type Calendar, type Day, FIRST_DAY, getCalendar } from "./days.ts";
 import type { Cents } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
@@ -35,12 +36,16 @@ const formatDigits = (value: number) => String(value % SEVEN_DIGITS).padStart(7,
  */
 const [SCRAMBLE, UNSCRAMBLE] = [6_180_339, 6_240_059];
 
+/** Leaves gaps between the positions, so that few made-up IDs contain a valid one. */
+const POSITION_STEP = 97;
+
 /**
  * The last group contains the order's scrambled position within its day. The middle group contains the day, shifted by
  * an offset that depends on the last group.
  */
 function createOrderId(salt: number, number: number): string {
-  const last = (((number % NUMBERS_PER_DAY) * 97 + (salt % NUMBERS_PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
+  const last =
+    (((number % NUMBERS_PER_DAY) * POSITION_STEP + (salt % NUMBERS_PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
   const middle = Math.floor(number / NUMBERS_PER_DAY) + getDayOffset(salt, last);
   return `${111 + (last % 4)}-${formatDigits(middle)}-${formatDigits(last)}`;
 }
@@ -55,7 +60,7 @@ function findOrderNumber({ seed, importedOrderNumbers }: Books, id: string): num
   if (importedOrderNumbers.has(id)) return importedOrderNumbers.get(id);
   const salt = hash(seed);
   const [, middle = 0, last = 0] = id.split("-").map(Number);
-  const index = (((last * UNSCRAMBLE) % SEVEN_DIGITS) - (salt % NUMBERS_PER_DAY)) / 97;
+  const index = (((last * UNSCRAMBLE) % SEVEN_DIGITS) - (salt % NUMBERS_PER_DAY)) / POSITION_STEP;
   const number =
     ((middle - getDayOffset(salt, last) + SEVEN_DIGITS) % SEVEN_DIGITS) * NUMBERS_PER_DAY + index;
   return Number.isInteger(index) && createOrderId(salt, number) === id ? number : undefined;
@@ -79,10 +84,16 @@ export function createOrderIdLookup({ seed, importedOrderNumbers }: Books): (num
 
 type OrdersByNumber = Map<number, Order>;
 
+/** Returns a random time on the order's day, in whole seconds. */
+function getPurchaseTime(orderNumber: number, day: Day, { startOf, endOf }: Calendar): number {
+  const seconds = (endOf(day) - startOf(day)) / SECOND;
+  return startOf(day) + Math.floor(seededRandom(orderNumber, 1, 0) * seconds) * SECOND;
+}
+
 /** Returns the orders of these days by order number, newest first. Their `refunded` isn't set yet. */
 function readOrders(books: Books, from: Day, to: Day): OrdersByNumber {
   const getOrderId = createOrderIdLookup(books);
-  const { startOf, endOf } = getCalendar({ marketplace: books.marketplace });
+  const calendar = getCalendar({ marketplace: books.marketplace });
   const orders: OrdersByNumber = new Map();
   books.ledger.forEachLine(from, to, (line, day) => {
     const sku = books.skus[line.sku];
@@ -90,9 +101,7 @@ function readOrders(books: Books, from: Day, to: Day): OrdersByNumber {
     const order = orders.get(line.order) ?? {
       id: getOrderId(line.order),
       day,
-      at:
-        startOf(day) +
-        Math.floor(seededRandom(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
+      at: getPurchaseTime(line.order, day, calendar),
       channel: sku.channel,
       items: [],
       units: 0,

@@ -46,7 +46,8 @@ export function getSettlements(books: Books, lastPostedDay: Day): Settlement[] {
     const from = FIRST_DAY + i * SETTLEMENT_DAYS;
     const to = from + SETTLEMENT_DAYS - 1;
     const uploaded = sumUploads(books, from, to);
-    if (sums.lines === uploaded.lines) return [];
+    const hasAmazonLines = sums.lines !== uploaded.lines;
+    if (!hasAmazonLines) return [];
     const payout = calculateFigures(sums).cash - uploaded.cash;
     return { id: String(FIRST_ID + from * IDS_PER_DAY), from, to, paid: to + DAYS_TO_BANK, payout };
   });

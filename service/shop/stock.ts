@@ -29,10 +29,10 @@ export const isPaid = ({ landed, extra }: Lot) => landed > extra;
  */
 export function calculateStock(sku: Sku, soldUnits: number, today: Day): Stock {
   const totalUnits = sku.available + sku.reserved + sku.inbound;
-  const lots = sku.lots.filter(({ day }) => day <= today);
-  const futureLots = sku.lots.length - lots.length;
-  const lot = lots.findLast(isPaid) ?? lots.at(-1) ?? null;
-  const remainingLots = getRemainingLots(lots, soldUnits);
+  const boughtLots = sku.lots.filter(({ day }) => day <= today);
+  const futureLots = sku.lots.length - boughtLots.length;
+  const lot = boughtLots.findLast(isPaid) ?? boughtLots.at(-1) ?? null;
+  const remainingLots = getRemainingLots(boughtLots, soldUnits);
   const { value, uncoveredUnits } = valueUnits(totalUnits, dropSurplusLots(remainingLots, totalUnits));
   return {
     totalUnits,

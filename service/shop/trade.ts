@@ -25,6 +25,7 @@ import { createOrderNumber } from "./orders.ts";
 import type { Consignment, ListedSku, Sku } from "./sku.ts";
 import { getStockAges } from "./stock.ts";
 
+/** Each decision has its own channel for `seededRandom`, so that they don't depend on each other. */
 const [ORDERS, VARIATION, TREND, BUYER, RETURN, COST, LATE, MISSING_UNIT, CLICKS] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8,
 ];
@@ -59,6 +60,7 @@ export function simulateNextDay(books: Books): void {
     (1 + 0.1 * smoothRandom(0, TREND, day, 4));
   const today: SimulatedDay = { day, lines: [], orderCount: 0, lastSale: null, shipped: [] };
 
+  // From now on, only people and the repricer set prices.
   if (day === books.handoverDay) for (const habit of books.habits) habit.markup = null;
   receiveDeliveries(books, today);
   payFees(books, today);
@@ -79,6 +81,7 @@ export function simulateNextDay(books: Books): void {
     if (orderCount > 0) sell(books, sku, habit, orderCount, today);
   }
   if (today.shipped.length > 0) {
+    // All SKUs that are reordered on the same weekday come from the same supplier.
     const due = day + SUPPLIERS[weekday]!.leadDays;
     addConsignment(books, {
       id: `restock-${formatDay(day)}`,
@@ -182,6 +185,7 @@ function processReturns({ refundsByDay, skus }: Books, { day, lines }: Simulated
 function getOrderCount({ seed, demand }: Habit, demandFactor: number, day: Day): number {
   const expected = demand * demandFactor;
   const variation = expected < 0.5 ? 1 : 0.4 + 1.2 * seededRandom(seed, VARIATION, day);
+  // Round up or down at random, so that the average stays the same.
   return Math.floor(expected * variation + seededRandom(seed, ORDERS, day));
 }
 

@@ -23,10 +23,14 @@ export interface CategorizedKind {
 export const getCategoryPath = (node: CategoryNode): CategoryNode[] =>
   node.parent ? [...getCategoryPath(node.parent), node] : [node];
 
+/** Some categories have no known size, so the sample data needs one too. */
+const CATEGORY_WITHOUT_SIZE = "Candles";
+
 function addChild(parent: CategoryNode, name: string, siblingCount: number): CategoryNode {
   const nameHash = hash(`${parent.id} ${name}`);
   const share = (0.2 + (nameHash % 60) / 100) / siblingCount;
-  const size = parent.size === null || name === "Candles" ? null : Math.round(parent.size * share);
+  const size =
+    parent.size === null || name === CATEGORY_WITHOUT_SIZE ? null : Math.round(parent.size * share);
   const node = { id: 20_000_000_000 + nameHash, name, parent, children: [], size };
   parent.children.push(node);
   return node;

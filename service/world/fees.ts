@@ -11,10 +11,15 @@ export function getSizeTier({ weight, dimensions: [long, middle, short] }: Produ
   return weight <= 20 && long <= 18 && middle <= 14 && short <= 8 ? "Large standard" : "Large bulky";
 }
 
+const CUBIC_INCHES_PER_CUBIC_FOOT = 1728;
+/** Packages with more volume than this are charged by volume instead of weight. */
+const CUBIC_INCHES_PER_POUND = 139;
+
 const getCubicInches = ({ dimensions }: Product) => dimensions[0] * dimensions[1] * dimensions[2];
 
 /** Returns the weight that Amazon charges for. Light but bulky packages are charged by volume. */
-const getShippingWeight = (product: Product) => Math.max(product.weight, getCubicInches(product) / 139);
+const getShippingWeight = (product: Product) =>
+  Math.max(product.weight, getCubicInches(product) / CUBIC_INCHES_PER_POUND);
 
 function getFulfilmentFee(product: Product): number {
   const tier = getSizeTier(product);
@@ -34,7 +39,7 @@ export const getAmazonFees = (product: Product, price: number) => ({
 /** The fee for storing units in the month of `at`. October to December cost more. */
 export function getStorageFee(product: Product, units: number, at: number): number {
   const feePerCubicFoot = new Date(at).getUTCMonth() >= 9 ? 240 : 78;
-  return Math.round((units * getCubicInches(product) * feePerCubicFoot) / 1728);
+  return Math.round((units * getCubicInches(product) * feePerCubicFoot) / CUBIC_INCHES_PER_CUBIC_FOOT);
 }
 
 const PLACEMENT_SHARES = { amazon_optimized: 0, partial: 0.6, minimal: 1 };

@@ -39,10 +39,9 @@ export interface Market {
 }
 
 /** Each figure has its own channel for `seededRandom`, so that the figures vary independently. */
-const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, REMOVAL] = Array.from(
-  { length: 10 },
-  (_, i) => i,
-);
+const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, REMOVAL] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
+];
 
 /** Prices end in 9, as in most stores. */
 const roundToShopPrice = (amount: number) => roundToCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
@@ -55,19 +54,18 @@ function isUnavailable({ seed, listedAt }: Product, day: number): boolean {
   if (day < toUtcDay(listedAt)) return true;
   const shiftedDay = day + (seed % 14);
   const fortnight = Math.floor(shiftedDay / 14);
-  return (
-    seededRandom(seed, GAP!, fortnight) < 0.03 &&
-    shiftedDay % 14 < 3 + seededRandom(seed, GAP!, -fortnight) * 9
-  );
+  if (seededRandom(seed, GAP, fortnight) >= 0.03) return false;
+  const gapDays = 3 + seededRandom(seed, GAP, -fortnight) * 9;
+  return shiftedDay % 14 < gapDays;
 }
 
 /** The Buy Box price on a day, assuming that someone offers the product. */
 export function getBuyBoxPrice({ seed, basePrice }: Product, day: number): number {
-  const drift = 1 + 0.1 * smoothRandom(seed, PRICE!, day, 45) + 0.05 * smoothRandom(seed, SEASON!, day, 160);
-  const sale = seededRandom(seed, SALE!, Math.floor((day + (seed % 9)) / 9)) < 0.08 ? 0.78 : 1;
-  const spike = seededRandom(seed, SPIKE!, Math.floor(day / 2)) < 0.008 ? 1.45 : 1;
+  const drift = 1 + 0.1 * smoothRandom(seed, PRICE, day, 45) + 0.05 * smoothRandom(seed, SEASON, day, 160);
+  const sale = seededRandom(seed, SALE, Math.floor((day + (seed % 9)) / 9)) < 0.08 ? 0.78 : 1;
+  const spike = seededRandom(seed, SPIKE, Math.floor(day / 2)) < 0.008 ? 1.45 : 1;
   // Prices stay the same for a few days at a time.
-  const step = 1 + 0.03 * (seededRandom(seed, PRICE!, -Math.floor(day / 3)) - 0.5);
+  const step = 1 + 0.03 * (seededRandom(seed, PRICE, -Math.floor(day / 3)) - 0.5);
   return roundToShopPrice(basePrice * drift * sale * spike * step);
 }
 
@@ -77,9 +75,9 @@ export const getPrimePrice = ({ seed }: Product, price: number | null) =>
 
 /** Returns a seller's stock, which runs down until the next delivery. */
 function getStockOn(seed: number, day: number): number {
-  const cycle = 18 + Math.floor(seededRandom(seed, STOCK!, 0) * 30);
+  const cycle = 18 + Math.floor(seededRandom(seed, STOCK, 0) * 30);
   const remainingShare = 1 - ((day + seed) % cycle) / cycle;
-  return Math.ceil(remainingShare * (5 + seededRandom(seed, STOCK!, 1) ** 2 * 240));
+  return Math.ceil(remainingShare * (5 + seededRandom(seed, STOCK, 1) ** 2 * 240));
 }
 
 /**
@@ -91,7 +89,7 @@ function areSellersRemoved({ brandOpposesResellers, seed }: Product, day: number
   return (
     brandOpposesResellers &&
     shiftedDay % 100 < 24 &&
-    seededRandom(seed, REMOVAL!, Math.floor(shiftedDay / 100)) < 0.7
+    seededRandom(seed, REMOVAL, Math.floor(shiftedDay / 100)) < 0.7
   );
 }
 
@@ -103,9 +101,9 @@ const findListingsOn = (product: Product, day: number) =>
   isUnavailable(product, day) ? [] : product.sellers.filter((it) => isPresent(product, it, day));
 
 function isPresent(product: Product, { seed, seller }: Listing, day: number): boolean {
-  if (seller !== AMAZON && areSellersRemoved(product, day) && seededRandom(seed, REMOVAL!, 0) > 0.25)
+  if (seller !== AMAZON && areSellersRemoved(product, day) && seededRandom(seed, REMOVAL, 0) > 0.25)
     return false;
-  return seededRandom(seed, PRESENCE!, Math.floor((day + (seed % 21)) / 21)) >= product.churn;
+  return seededRandom(seed, PRESENCE, Math.floor((day + (seed % 21)) / 21)) >= product.churn;
 }
 
 export const getPriceOn = (product: Product, day: number) =>
@@ -113,23 +111,24 @@ export const getPriceOn = (product: Product, day: number) =>
 
 /** Each seller has a usual markup that varies a little. It's higher if they ship orders themselves. */
 const getMarkupOn = ({ seed, fulfillment }: Listing, day: number) =>
-  0.15 * seededRandom(seed, OFFER!, -1) +
-  0.05 * seededRandom(seed, OFFER!, Math.floor((day + (seed % 5)) / 5)) +
+  0.15 * seededRandom(seed, OFFER, -1) +
+  0.05 * seededRandom(seed, OFFER, Math.floor((day + (seed % 5)) / 5)) +
   (fulfillment === "FBM" ? 0.05 : 0);
 
 /** All new offers on a day, cheapest first. The cheapest has the Buy Box. */
 export function getOffersOn(product: Product, day: number): Offer[] {
   const price = getBuyBoxPrice(product, day);
-  return findListingsOn(product, day)
-    .map((it) => ({ listing: it, markup: getMarkupOn(it, day) }))
-    .sort((a, b) => a.markup - b.markup)
-    .map(({ listing: { seller, fulfillment, seed }, markup }, i, [cheapest]) => ({
-      seller,
-      fulfillment,
-      price: roundToCents(price * (1 + markup - cheapest!.markup)),
-      buyBox: i === 0,
-      stock: getStockOn(seed, day),
-    }));
+  const listings = findListingsOn(product, day)
+    .map((listing) => ({ ...listing, markup: getMarkupOn(listing, day) }))
+    .sort((a, b) => a.markup - b.markup);
+  const lowestMarkup = listings[0]?.markup ?? 0;
+  return listings.map(({ seller, fulfillment, seed, markup }, i) => ({
+    seller,
+    fulfillment,
+    price: roundToCents(price * (1 + markup - lowestMarkup)),
+    buyBox: i === 0,
+    stock: getStockOn(seed, day),
+  }));
 }
 
 const estimateMonthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
@@ -139,7 +138,7 @@ export function getRankOn(product: Product, day: number, price: number | null): 
   const { seed, basePrice, baseRank, category, listedAt } = product;
   if (day <= toUtcDay(listedAt)) return null;
   const demand = Math.exp(
-    0.45 * smoothRandom(seed, RANK!, day, 30) + 0.25 * smoothRandom(seed, RANK!, -day, 5),
+    0.45 * smoothRandom(seed, RANK, day, 30) + 0.25 * smoothRandom(seed, RANK, -day, 5),
   );
   // A product ranks worse on days with a high price, and even worse while nobody offers it.
   const rank = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));

@@ -201,6 +201,7 @@ function pickSellers(rng: Random, sellers: readonly Seller[], brand: string, pro
   const brandHash = hash(brand);
   const selected = new Set([0, 1].map((i) => sellers[(2 * productIndex + i) % sellers.length]!));
   while (selected.size < count) {
+    // Each brand has 12 regular resellers.
     const position = rng.chance(0.5) ? rng.next() : mix(brandHash + rng.int(0, 11)) / 2 ** 32;
     selected.add(sellers[Math.floor(position ** 2.2 * largeCount)]!);
   }

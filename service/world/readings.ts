@@ -12,10 +12,11 @@ const [TIME, PAUSE, VISIT, MERGE] = [40, 41, 42, 43];
 export function wasChecked({ seed }: Product, day: number): boolean {
   const shiftedDay = day + (seed % 12);
   const period = Math.floor(shiftedDay / 12);
-  if (seed % 23 === 0) return shiftedDay % 12 < 1 + seededRandom(seed, PAUSE, period) * 3;
-  return (
-    seededRandom(seed, PAUSE, period) > 0.04 || shiftedDay % 12 > 2 + seededRandom(seed, PAUSE, -period) * 4
-  );
+  const dayOfPeriod = shiftedDay % 12;
+  const isRarelyChecked = seed % 23 === 0;
+  if (isRarelyChecked) return dayOfPeriod < 1 + seededRandom(seed, PAUSE, period) * 3;
+  const hasPause = seededRandom(seed, PAUSE, period) <= 0.04;
+  return !hasPause || dayOfPeriod > 2 + seededRandom(seed, PAUSE, -period) * 4;
 }
 
 /**

@@ -175,9 +175,11 @@ export function createWorld(
         .map(({ product }) => product),
     searchProducts(text) {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-      const { getProducts, getSearchTexts: getTexts } = getProductIndex();
-      const texts = getTexts();
-      return getProducts().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
+      const productIndex = getProductIndex();
+      const searchTexts = productIndex.getSearchTexts();
+      return productIndex
+        .getProducts()
+        .filter((_, i) => words.every((word) => searchTexts[i]!.includes(word)));
     },
     getMarket: (product, at = clock.now()) => getMarketOn(product, toUtcDay(at)),
     getPrice: (product, at = clock.now()) => getPriceOn(product, toUtcDay(at)),

@@ -149,6 +149,7 @@ export async function describeRecords(context: Context, message: string): Promis
     const summary = await summarize(context, message);
     return {
       answer: formatSummary(subject, summary),
+      // The answer also says how many examples it leaves out.
       facts: [summary, summary.examples.length - MAX_EXAMPLES],
       tools_used: [{ ...lookup, ok: true }],
       sources: [

@@ -82,14 +82,15 @@ const summarizeAlertRules = (context: Context) =>
 
 async function summarizeLeads(context: Context, question: string): Promise<Summary> {
   const amazonLeads = await fetchData<LeadListPage>(context, "/leads?limit=1");
-  const plane = amazonLeads.total ? "" : "/keepa";
-  const { total, stage_counts } = plane
-    ? await fetchData<LeadListPage>(context, `${plane}/leads?limit=1`)
-    : amazonLeads;
+  const hasAmazonLeads = Boolean(amazonLeads.total);
+  const leadsPath = hasAmazonLeads ? "/leads" : "/keepa/leads";
+  const { total, stage_counts } = hasAmazonLeads
+    ? amazonLeads
+    : await fetchData<LeadListPage>(context, `${leadsPath}?limit=1`);
   const [requestedStage] = findStages(question);
   const { items } = await fetchData<LeadListPage>(
     context,
-    `${plane}/leads?sort=-roi_pct&limit=${MAX_EXAMPLES}${requestedStage ? `&status=${requestedStage}` : ""}`,
+    `${leadsPath}?sort=-roi_pct&limit=${MAX_EXAMPLES}${requestedStage ? `&status=${requestedStage}` : ""}`,
   );
   return {
     total,

@@ -43,9 +43,9 @@ const getActivationOutcome = defineSwitch("integrations.activation", [
 type Outcome = Pick<SpapiCheckReport, "status" | "ready" | "detail">;
 
 function getOutcome(checks: readonly { ok: boolean; required: boolean }[]): Outcome {
-  const nextOperation = OPERATIONS[checks.length];
-  if (nextOperation) {
-    const detail = `Checking ${checks.length + 1} of ${OPERATIONS.length}: ${nextOperation[1]}`;
+  const [, nextLabel] = OPERATIONS[checks.length] ?? [];
+  if (nextLabel) {
+    const detail = `Checking ${checks.length + 1} of ${OPERATIONS.length}: ${nextLabel}`;
     return { status: "running", ready: false, detail };
   }
   if (checks.some(({ ok, required }) => required && !ok)) {

@@ -35,11 +35,8 @@ export function notify(
   now = workspace.clock.now(),
 ): void {
   const notifications = getStoredNotifications(workspace);
-  if (
-    notifications.push({ ...notification, id: randomUUID(), created_at: toIsoString(now) }) >
-    MAX_NOTIFICATIONS
-  )
-    notifications.shift();
+  notifications.push({ ...notification, id: randomUUID(), created_at: toIsoString(now) });
+  if (notifications.length > MAX_NOTIFICATIONS) notifications.shift();
 }
 
 /** Notifies the other owners and admins, and the people in `affectedIds`, that someone has changed roles or members. */

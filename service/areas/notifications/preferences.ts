@@ -64,21 +64,22 @@ const getPreferences = defineMemberState("notifications.preferences", () => ({
   value: preferencesSchema.parse({}),
 }));
 
+type Member = Parameters<typeof getPreferences>[0];
+
 /** Whether notifications of this category can pop up on the member's desktop. */
-export function canPopUp(member: Parameters<typeof getPreferences>[0], category: string): boolean {
+export function canPopUp(member: Member, category: string): boolean {
   const { desktop_enabled, categories } = getPreferences(member).value;
   return desktop_enabled && (categories[category]?.desktop ?? true);
 }
 
-export const canEmail = (member: Parameters<typeof getPreferences>[0], category: string): boolean =>
+export const canEmail = (member: Member, category: string): boolean =>
   getPreferences(member).value.categories[category]?.email !== "off";
 
-export const canShowInApp = (member: Parameters<typeof getPreferences>[0], category: string): boolean =>
+export const canShowInApp = (member: Member, category: string): boolean =>
   CATEGORIES.some((it) => it.key === category && it.essential) ||
   (getPreferences(member).value.categories[category]?.in_app ?? true);
 
-export const getLowStockThreshold = (member: Parameters<typeof getPreferences>[0]) =>
-  getPreferences(member).value.low_stock_units;
+export const getLowStockThreshold = (member: Member) => getPreferences(member).value.low_stock_units;
 
 const getMailboxState = defineSwitch("notifications.email", ["usual", "unverified", "bounce", "complaint"]);
 
@@ -89,7 +90,7 @@ export function getEmailProblem(workspace: Workspace): string | null {
   return state === "unverified" ? "the address isn't verified yet" : "email to the address is paused";
 }
 
-function toSettingsResponse(member: Parameters<typeof getPreferences>[0]): NotificationSettings {
+function toSettingsResponse(member: Member): NotificationSettings {
   const state = getMailboxState(member.workspace);
   return {
     preferences: getPreferences(member).value,

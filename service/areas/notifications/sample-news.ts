@@ -106,18 +106,20 @@ function notifyAboutMarket(workspace: Workspace, now: number): void {
 function findMarketChange({ world }: Workspace, asin: string, now: number): MarketChange | undefined {
   const product = world.findProduct(asin);
   if (!product) return undefined;
-  const yesterday = getMarketOn(product, toUtcDay(now) - 1);
-  const today = getMarketOn(product, toUtcDay(now));
+  // Unlike the workspace's world, these don't include its own offers.
+  const othersYesterday = getMarketOn(product, toUtcDay(now) - 1);
+  const othersToday = getMarketOn(product, toUtcDay(now));
   const previousPrice = world.getPrice(product, now - DAY);
   const price = world.getPrice(product, now);
-  if (yesterday.price === null || previousPrice === null) return undefined;
-  if (today.price === null) {
+  if (othersYesterday.price === null || previousPrice === null) return undefined;
+  if (othersToday.price === null) {
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
-  // Skip the price if the workspace's own offer is the cheapest, because buyers then see that price.
-  const priceChange = price === today.price ? findPriceChange(product, previousPrice, price) : undefined;
-  return priceChange ?? findSellerChange(product, yesterday.offerCount, today.offerCount);
+  // If the workspace's own offer is the cheapest, buyers see its price, which isn't news.
+  const isOwnPrice = price !== othersToday.price;
+  const priceChange = isOwnPrice ? undefined : findPriceChange(product, previousPrice, price);
+  return priceChange ?? findSellerChange(product, othersYesterday.offerCount, othersToday.offerCount);
 }
 
 function findPriceChange(

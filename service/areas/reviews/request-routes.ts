@@ -124,10 +124,8 @@ function sendRequest(context: OrderContext): ReviewActionResult {
     reason: null,
     code: null,
   };
-  reviews.requests.set(
-    order.id,
-    setOutcome(request, isOffered(order, now) ? STATE_BY_OUTCOME[outcome] : "ineligible", now),
-  );
+  setOutcome(request, isOffered(order, now) ? STATE_BY_OUTCOME[outcome] : "ineligible", now);
+  reviews.requests.set(order.id, request);
   return {
     request: toRequestResponse(reviews, request, order, now),
     message: request.reason ?? "Amazon accepted the request.",

@@ -23,17 +23,19 @@ import { hasRole } from "#ui/roles.ts";
 interface EventTemplate {
   action: AuditAction;
   minRole: Role;
+  worksWithoutAmazon?: true;
   createDetails: (rng: Random, product: Product) => AuditDetails;
 }
 
 const createSampleCost = (rng: Random, { basePrice }: Product) =>
   (basePrice * rng.between(0.3, 0.55)).toFixed(2);
 
-/** Sample events of an ordinary day. The first two don't need an Amazon account. */
+/** Sample events of an ordinary day. */
 const EVENT_TEMPLATES: EventTemplate[] = [
   {
     action: "lead.create",
     minRole: "analyst",
+    worksWithoutAmazon: true,
     createDetails: (rng, product) => ({
       target: product.asin,
       details: { acquisition_cost: createSampleCost(rng, product) },
@@ -42,6 +44,7 @@ const EVENT_TEMPLATES: EventTemplate[] = [
   {
     action: "lead.export",
     minRole: "viewer",
+    worksWithoutAmazon: true,
     createDetails: (rng) => ({ details: { rows: rng.int(12, 480) } }),
   },
   {
@@ -82,7 +85,7 @@ const getSampleEvents = defineState("settings.audit-past", (workspace: Workspace
   const { isSolo, mode } = WORKSPACES[workspace.sample];
   const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);
   const hadAmazon = mode !== "setup";
-  const templates = hadAmazon ? EVENT_TEMPLATES : EVENT_TEMPLATES.slice(0, 2);
+  const templates = EVENT_TEMPLATES.filter(({ worksWithoutAmazon }) => hadAmazon || worksWithoutAmazon);
   const events: AuditLogEntry[] = [];
   const addEvent = (
     time: number,

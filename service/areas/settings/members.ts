@@ -68,9 +68,8 @@ function createInvitation(context: Context): Invitation {
   const existingUser = findUserByEmail(service, email);
   if (existingUser && workspace.members.has(existingUser.id))
     rejectRequest(409, `${email} is already a member of this workspace.`);
-  if (
-    getSentInvitations(context).filter(({ sentAt }) => sentAt > now - DAY).length >= MAX_INVITATIONS_PER_DAY
-  )
+  const recentInvitations = getSentInvitations(context).filter(({ sentAt }) => sentAt > now - DAY);
+  if (recentInvitations.length >= MAX_INVITATIONS_PER_DAY)
     rejectRequest(
       429,
       `A workspace can send up to ${MAX_INVITATIONS_PER_DAY} invitations a day. Try again tomorrow.`,
