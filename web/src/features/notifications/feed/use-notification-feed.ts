@@ -21,8 +21,9 @@ function usePlaneFeed(plane: DataPlane, { show, group }: FeedFilter) {
   const items = feedQuery.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
   // A failed refetch keeps the existing rows. If the first request fails, the plane counts as failed until a retry
   // succeeds.
-  const hasFailed =
-    (feedQuery.isError && !feedQuery.isRefetchError) || (feedQuery.isLoading && feedQuery.isFetched);
+  const hasFirstRequestFailed = feedQuery.isError && !feedQuery.isRefetchError;
+  const isRetrying = feedQuery.isLoading && feedQuery.isFetched;
+  const hasFailed = hasFirstRequestFailed || isRetrying;
   return { plane, feedQuery, items, hasFailed, hasMore: feedQuery.hasNextPage };
 }
 
@@ -59,6 +60,8 @@ export function useNotificationFeed(filter: FeedFilter, requestedPage: number) {
     requestedPage,
     knownTotal,
   );
+  // Don't wait for a failed plane while the other one works.
+  const shownFeeds = workingFeeds.length > 0 ? workingFeeds : failedFeeds;
   const isFilling = useFillPage(planeFeeds, isShort, cutoffPlane);
 
   return {
@@ -66,9 +69,7 @@ export function useNotificationFeed(filter: FeedFilter, requestedPage: number) {
     summaries,
     isEmpty: items.length === 0,
     isFilling,
-    isLoading: (workingFeeds.length > 0 ? workingFeeds : failedFeeds).some(
-      ({ feedQuery }) => feedQuery.isLoading,
-    ),
+    isLoading: shownFeeds.some(({ feedQuery }) => feedQuery.isLoading),
     /** Null until at least one plane has loaded. */
     unreadCount: planeFeeds.some(({ feedQuery }) => feedQuery.data)
       ? sumBy(workingFeeds, ({ feedQuery }) => feedQuery.data?.pages[0]?.unread ?? 0)

@@ -24,7 +24,9 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
   const [expandedKeys, setExpandedKeys] = useState<readonly string[]>([]);
 
   const toggleRead = ({ id, plane, read_at }: FeedItem) => setRead.run({ id, plane, read: !read_at });
-  const markAsRead = (item: FeedItem) => item.read_at || toggleRead(item);
+  function markAsRead(item: FeedItem): void {
+    if (!item.read_at) toggleRead(item);
+  }
   const toggleDetails = (key: string) =>
     setExpandedKeys((keys) => (keys.includes(key) ? keys.filter((it) => it !== key) : [...keys, key]));
   const { listProps, getRowProps } = useFeedKeyboard(rows.map(getItemKey), {

@@ -12,7 +12,7 @@ import { PartialDataNotice } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { type FeedFilter, formatPlanes, NOTIFICATION_GROUPS, type NotificationGroup } from "../feed/feed.ts";
 import { useMarkAllRead } from "../feed/use-mark-all-read.ts";
-import { useNotificationFeed } from "../feed/use-notification-feed.ts";
+import { type NotificationFeed, useNotificationFeed } from "../feed/use-notification-feed.ts";
 import { GroupTabs } from "./group-tabs.tsx";
 import { NotificationList } from "./notification-list.tsx";
 
@@ -51,6 +51,18 @@ export const NotificationsPage = () => (
   </>
 );
 
+function describeUnreadCount({ unreadCount, failedPlanes, error }: NotificationFeed): string | null {
+  if (unreadCount === null || error) return null;
+  if (unreadCount > 0) return `${formatInteger(unreadCount)} unread`;
+  return failedPlanes.length === 0 ? "All caught up" : null;
+}
+
+function describeRange({ isFilling, from, to, total }: NotificationFeed): string | null {
+  if (isFilling) return "Loading older notifications…";
+  if (from === 0) return null;
+  return total === undefined ? `${from}–${to}` : `${from}–${to} of ${formatInteger(total)}`;
+}
+
 function NotificationInbox() {
   const [{ group, page }, setPosition] = useUrlState<InboxPosition>(
     { group: "all", page: 1 },
@@ -87,11 +99,7 @@ function NotificationInbox() {
         title={group === "all" ? "All notifications" : getGroup(group).label}
         description={
           <span aria-live="polite" className="inline-block min-h-lh">
-            {unreadCount !== null &&
-              !feed.error &&
-              (unreadCount > 0
-                ? `${formatInteger(unreadCount)} unread`
-                : failedPlanes.length === 0 && "All caught up")}
+            {describeUnreadCount(feed)}
           </span>
         }
         actions={
@@ -126,10 +134,7 @@ function NotificationInbox() {
             onPage={(next) => setPosition({ page: next + 1 })}
             className="border-rule border-t px-panel py-2.5"
           >
-            {feed.isFilling
-              ? "Loading older notifications…"
-              : feed.from > 0 &&
-                `${feed.from}–${feed.to}${feed.total === undefined ? "" : ` of ${formatInteger(feed.total)}`}`}
+            {describeRange(feed)}
           </Pager>
         )}
       </Panel>

@@ -33,8 +33,9 @@ export function useFeedKeyboard(
   const [activeRow, setActiveRow] = useState<ActiveRow>({ keys: [], index: 0 });
   const activeIndex = findActiveIndex(activeRow, keys);
   // Until a row has had the focus, the first one stays active, even if new ones arrive above it.
-  if (activeRow.keys.length > 0 && keys.length > 0 && keys.join() !== activeRow.keys.join())
-    setActiveRow({ keys, index: activeIndex });
+  const hasHadFocus = activeRow.keys.length > 0;
+  const haveRowsChanged = keys.length > 0 && keys.join() !== activeRow.keys.join();
+  if (hasHadFocus && haveRowsChanged) setActiveRow({ keys, index: activeIndex });
 
   const focusRow = (index: number) =>
     listRef.current?.querySelectorAll<HTMLElement>("[data-feed-row]")[index]?.focus();

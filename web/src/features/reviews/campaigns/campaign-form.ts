@@ -66,7 +66,7 @@ export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSetting
   ...pickFlags(form),
 });
 
-const notAsins = (values: readonly string[]) => values.filter((value) => !looksLikeAsin(value));
+const findInvalidAsins = (values: readonly string[]) => values.filter((value) => !looksLikeAsin(value));
 
 export function validateCampaignForm(form: ReviewCampaignForm): string[] {
   const {
@@ -77,7 +77,7 @@ export function validateCampaignForm(form: ReviewCampaignForm): string[] {
     include_asins,
     exclude_asins,
   } = toCampaignInput(form);
-  const invalidAsins = notAsins([...splitAsins(form.includeAsins), ...exclude_asins]);
+  const invalidAsins = findInvalidAsins([...splitAsins(form.includeAsins), ...exclude_asins]);
   const isValidDelay = Number.isInteger(delayDays) && delayDays >= minDelay && delayDays <= maxDelay;
   const problems: string[] = [];
   if (name === "") problems.push("Give the campaign a name.");

@@ -83,6 +83,7 @@ export function ReviewCampaignsTab(tabProps: ReviewTabProps) {
       {editorState && (
         <ReviewCampaignEditor
           campaign={editorState.campaign}
+          // A save can end after the user has opened the editor for another campaign. Keep that one open.
           onClose={() => setEditorState((current) => (current === editorState ? null : current))}
           {...tabProps}
         />

@@ -113,29 +113,33 @@ function OverviewLine({
   );
 }
 
-const Banners = ({
-  overview: { connected, connection_detail, role_check },
-}: {
-  overview: ReviewOverview;
-}) => (
-  <>
-    {!connected && (
-      <ReviewBanner
-        tone="amazon"
-        title="Connect your Amazon seller account to send review requests"
-        body={connection_detail ?? "Review requests use your own orders and your own seller account."}
-        action={
-          <LinkButton href="/integrations" variant="primary" size="sm">
-            Connect your Amazon seller account
-          </LinkButton>
-        }
-      />
-    )}
-    {role_check?.ok === false && /role|403|denied/i.test(String(role_check.detail ?? "")) && (
-      <ReviewBanner tone="danger" title="Amazon refused the Solicitations check" body={REVIEW_ROLES_ADVICE} />
-    )}
-  </>
-);
+function Banners({ overview: { connected, connection_detail, role_check } }: { overview: ReviewOverview }) {
+  const checkError = role_check?.ok === false ? String(role_check.detail ?? "") : "";
+  const isRoleMissing = /role|403|denied/i.test(checkError);
+  return (
+    <>
+      {!connected && (
+        <ReviewBanner
+          tone="amazon"
+          title="Connect your Amazon seller account to send review requests"
+          body={connection_detail ?? "Review requests use your own orders and your own seller account."}
+          action={
+            <LinkButton href="/integrations" variant="primary" size="sm">
+              Connect your Amazon seller account
+            </LinkButton>
+          }
+        />
+      )}
+      {isRoleMissing && (
+        <ReviewBanner
+          tone="danger"
+          title="Amazon refused the Solicitations check"
+          body={REVIEW_ROLES_ADVICE}
+        />
+      )}
+    </>
+  );
+}
 
 interface ReviewBannerProps {
   tone: "amazon" | "danger";

@@ -33,9 +33,9 @@ interface NewCampaign {
  * requests to buyers without the user knowing.
  */
 async function createCampaign({ settings, shouldTurnOn }: NewCampaign) {
-  const isCurrent = createSessionCheck();
+  const isSameSession = createSessionCheck();
   const { id } = await endpoints.createReviewCampaign({ ...settings, active: false });
-  requireSameSession(isCurrent);
+  requireSameSession(isSameSession);
   if (!shouldTurnOn) return { hasExpectedState: true };
   return endpoints.activateReviewCampaign(id).then(
     () => ({ hasExpectedState: true }),
