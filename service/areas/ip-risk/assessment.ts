@@ -59,11 +59,13 @@ export const getIpRiskSummary = (
   options = DEFAULT_OPTIONS,
 ): IpRiskSummary => analyzeHistory(context, product, options).summary;
 
-/** The more points, the closer the index is to the top of the category's range. */
+/** With this many points, the index is in the middle of its category's range. It never exceeds the range. */
+const MIDDLE_POINTS = 60;
+
 function calculateIndex(category: IpRiskCategory, points: number): number | null {
   if (category === "insufficient_data") return null;
   const [min, max] = INDEX_RANGES[category];
-  return Math.round(min + ((max - min) * points) / (points + 60));
+  return Math.round(min + ((max - min) * points) / (points + MIDDLE_POINTS));
 }
 
 /** Calculates an assessment without spending tokens or caching it. */

@@ -5,5 +5,7 @@ import type { Product } from "#service/world/world.ts";
  * Whether a brand is on the list of reported complaints. Some brands that file complaints aren't on the list, because
  * nobody has reported them.
  */
-export const isOnComplaintsList = ({ brandOpposesResellers, brand }: Product) =>
-  brandOpposesResellers && hash(`${brand} reported`) % 3 !== 0;
+export function isOnComplaintsList({ brandOpposesResellers, brand }: Product): boolean {
+  const hasBeenReported = hash(`${brand} reported`) % 3 !== 0;
+  return brandOpposesResellers && hasBeenReported;
+}

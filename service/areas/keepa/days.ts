@@ -4,6 +4,7 @@ import { getPriceOn, getRankOn, isOffering } from "#service/world/market.ts";
 import { getCheckedDays } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";
+import { roundTo } from "#shared/arithmetic.ts";
 
 /** The workspace whose marketplace is read, and the current time. Any request's context has both. */
 export type MarketContext = Pick<Context, "workspace" | "now">;
@@ -58,16 +59,18 @@ export const getLastDays = (context: MarketContext, product: Product, count = In
 
 /** Returns the percentage of days that match. */
 export const getPercentageOfDays = (days: readonly Day[], isMatch: (day: Day) => boolean) =>
-  days.length > 0 ? Math.round((1000 * days.filter(isMatch).length) / days.length) / 10 : null;
+  days.length > 0 ? roundTo((100 * days.filter(isMatch).length) / days.length, 1) : null;
 
 /** Returns each seller's share of the Buy Box, highest first. */
 export function getBuyBoxShares(days: readonly Day[]) {
-  const winningOffers = days.flatMap(({ offers }) => offers[0] ?? []);
+  const winningOffers = days
+    .map(({ offers: [buyBoxOffer] }) => buyBoxOffer)
+    .filter((offer) => offer !== undefined);
   return Array.from(
     Map.groupBy(winningOffers, ({ seller }) => seller.id),
     ([seller_id, wonOffers]) => ({
       seller_id,
-      share_pct: Math.round((1000 * wonOffers.length) / winningOffers.length) / 10,
+      share_pct: roundTo((100 * wonOffers.length) / winningOffers.length, 1),
       fba: wonOffers[0]!.fulfillment !== "FBM",
     }),
   ).sort((a, b) => b.share_pct - a.share_pct);

@@ -31,10 +31,14 @@ const calculatePercentage = (amount: Amount, percent: Decimal.Value): Amount =>
   Number(percent) === 0 ? ZERO : (amount?.mul(percent).div(100) ?? null);
 
 /** Returns null if an amount is unknown. Skips zeros, because there are many and decimal additions are slow. */
-const sumAmounts = (amounts: Amount[]): Amount =>
-  amounts
-    .filter((amount) => !amount?.isZero())
-    .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
+function sumAmounts(amounts: Amount[]): Amount {
+  let total = ZERO;
+  for (const amount of amounts) {
+    if (!amount) return null;
+    if (!amount.isZero()) total = total.add(amount);
+  }
+  return total;
+}
 
 /**
  * The fees in `inputs` may only apply to its `sale_price`. In that case, `schedule` provides the fees at other prices,

@@ -15,21 +15,21 @@ const createRulesQuery = (plane: DataPlane) => ({
 });
 const RULES_QUERIES = { amazon: createRulesQuery("amazon"), keepa: createRulesQuery("keepa") };
 
-const combineQueries = (queries: UseQueryResult<PlaneAlertRule[]>[]) => ({
-  data: queries.some(({ data }) => data)
-    ? queries.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
-    : undefined,
-  // If one plane failed to load, each refetch tries it again. Don't treat these retries as loading if the other plane
-  // has rules to show.
-  isLoading: queries.some(
-    ({ isLoading, isFetched }) => isLoading && (!isFetched || queries.every(({ data }) => !data)),
-  ),
-  isError: queries.every(({ isError }) => isError),
-  error: queries.find(({ data, error }) => error && !data)?.error ?? null,
-  refetch() {
-    for (const query of queries) void query.refetch();
-  },
-});
+function combineQueries(queries: UseQueryResult<PlaneAlertRule[]>[]) {
+  const rules = queries.flatMap(({ data }) => data ?? []);
+  const hasData = queries.some(({ data }) => data);
+  return {
+    data: hasData ? rules.sort((a, b) => a.name.localeCompare(b.name)) : undefined,
+    // If one plane failed to load, each refetch tries it again. Don't treat these retries as loading if the other plane
+    // has rules to show.
+    isLoading: queries.some(({ isLoading, isFetched }) => isLoading && (!isFetched || !hasData)),
+    isError: queries.every(({ isError }) => isError),
+    error: queries.find(({ data, error }) => error && !data)?.error ?? null,
+    refetch() {
+      for (const query of queries) void query.refetch();
+    },
+  };
+}
 
 /**
  * The rules of one plane, or of both planes, sorted by name. If only one plane failed, `error` is set but `isError` is

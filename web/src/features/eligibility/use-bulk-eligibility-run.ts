@@ -64,8 +64,8 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
     runners.set({ ...runners.get(), [page]: { ...getRunner(), ...changes } });
 
   interface RunControls {
-    /** Whether the user is still in the workspace where the check started. */
-    isSameWorkspace(): boolean;
+    /** False once the user has switched to another workspace, because the check stops then. */
+    isCurrentRun(): boolean;
     updateState(change: Partial<BulkCheckRunState>): void;
     shouldStop(): boolean;
   }
@@ -73,29 +73,28 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
   async function runExclusively(task: (run: RunControls) => Promise<void>): Promise<void> {
     if (getRunner().currentRun) return;
     const currentRun: Runner["currentRun"] = {};
-    const isSameWorkspace = () => getRunner().currentRun === currentRun;
+    const isCurrentRun = () => getRunner().currentRun === currentRun;
     updateRunner({ currentRun });
     await task({
-      isSameWorkspace,
-      updateState: (change) =>
-        isSameWorkspace() && updateRunner({ state: { ...getRunner().state, ...change } }),
-      shouldStop: () => !isSameWorkspace() || currentRun.isStopRequested === true,
+      isCurrentRun,
+      updateState: (change) => isCurrentRun() && updateRunner({ state: { ...getRunner().state, ...change } }),
+      shouldStop: () => !isCurrentRun() || currentRun.isStopRequested === true,
     });
-    if (!isSameWorkspace()) return;
+    if (!isCurrentRun()) return;
     updateRunner({ currentRun: undefined });
     void refetchQueries(queryClient, affectedBy.analysis);
   }
 
   async function checkRemaining(
     savedBatch: EligibilityBatchDetail,
-    { isSameWorkspace, updateState, shouldStop }: RunControls,
+    { isCurrentRun, updateState, shouldStop }: RunControls,
   ) {
     let batch = savedBatch;
     const { id, label, total, checked, items } = batch;
     updateState({ ...IDLE_STATE, phase: "checking", batchId: id, label, total, done: checked });
     const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
     const endState = await runChunks(id, asins, shouldStop, (response) => {
-      if (!isSameWorkspace()) return;
+      if (!isCurrentRun()) return;
       batch = addResults(batch, response);
       updateState({ done: batch.checked });
       writeInventoryEligibility(queryClient, response.items);
@@ -130,7 +129,7 @@ function createRunActions(page: CheckPage, queryClient: QueryClient) {
         try {
           await checkRemaining(await ungatingApi.batch(id), run);
         } catch (error) {
-          if (run.isSameWorkspace())
+          if (run.isCurrentRun())
             showErrorToast(error, getServiceMessage(error, "Couldn't continue the check"));
         }
       }),

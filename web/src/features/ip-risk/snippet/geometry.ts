@@ -229,10 +229,12 @@ function buildStrip({ key, label, role, points }: SnippetSeries, y: number, { st
   const rects: { x: number; w: number }[] = [];
   getPointsWithin(points, start, end).forEach(([at, value], i, all) => {
     if (value !== 1) return;
+    const nextTime = all[i + 1]?.[0] ?? end;
     const x = toX(at);
-    const right = Math.max(x + 1.5, toX(all[i + 1]?.[0] ?? end));
+    const right = Math.max(x + 1.5, toX(nextTime));
     const lastRect = rects.at(-1);
-    if (lastRect && x - (lastRect.x + lastRect.w) < 2) lastRect.w = Math.max(lastRect.w, right - lastRect.x);
+    const touchesLastRect = lastRect && x < lastRect.x + lastRect.w + 2;
+    if (touchesLastRect) lastRect.w = Math.max(lastRect.w, right - lastRect.x);
     else rects.push({ x, w: right - x });
   });
   return {

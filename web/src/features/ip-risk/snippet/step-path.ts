@@ -41,13 +41,13 @@ export function snippetYRange(
   const isCount = unit === "count";
   const min = sorted[0]!;
   const max = sorted.at(-1)!;
-  const low = quantileOfSorted(sorted, 0.02);
-  const high = quantileOfSorted(sorted, 0.98);
-  const typicalRange = Math.max(high - low, 0.05 * Math.abs(high), isCount ? 1 : 0.01);
+  const typicalMin = quantileOfSorted(sorted, 0.02);
+  const typicalMax = quantileOfSorted(sorted, 0.98);
+  const typicalRange = Math.max(typicalMax - typicalMin, 0.05 * Math.abs(typicalMax), isCount ? 1 : 0.01);
 
   const extraNumbers = extra.filter(isFiniteNumber);
-  let bottom = Math.min(isCount ? 0 : cutOffSpike(min, low, typicalRange), ...extraNumbers);
-  let top = Math.max(cutOffSpike(max, high, typicalRange), ...extraNumbers);
+  let bottom = Math.min(isCount ? 0 : cutOffSpike(min, typicalMin, typicalRange), ...extraNumbers);
+  let top = Math.max(cutOffSpike(max, typicalMax, typicalRange), ...extraNumbers);
   const clipped = max > top + EPSILON || min < bottom - EPSILON;
 
   if (isCount) top = Math.max(top, 1);

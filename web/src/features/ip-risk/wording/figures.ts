@@ -107,10 +107,10 @@ export function eventSummary(event: MeasuredEvent): string {
 }
 
 /** Indicators have no event type. It only matters whether they are about Amazon. */
-const toEvent = ({ key, metrics }: IpRiskIndicator): MeasuredEvent => ({
-  type: key.includes("amazon") ? "amazon_entry" : "seller_drop",
-  values: metrics,
-});
+function toEvent({ key, metrics }: IpRiskIndicator): MeasuredEvent {
+  const isAboutAmazon = key.includes("amazon");
+  return { type: isAboutAmazon ? "amazon_entry" : "seller_drop", values: metrics };
+}
 
 export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(toEvent(indicator));
 export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(toEvent(indicator));

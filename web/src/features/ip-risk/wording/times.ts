@@ -36,6 +36,7 @@ function formatDuration(hours: number): string {
 }
 
 export function describeTiming({ after, by, max_hours }: NonNullable<IpRiskEvent["timing"]>): string {
-  const [from, to] = [after, by].map((bound) => formatUtcMoment(bound, max_hours < 48));
+  const needsTime = max_hours < 48;
+  const [from, to] = [after, by].map((bound) => formatUtcMoment(bound, needsTime));
   return `Between ${from} and ${to} (at most ${formatDuration(max_hours)})`;
 }
