@@ -31,9 +31,12 @@ const NEW_LISTING_DAYS = 30;
 /** If `days` is 0, reads the whole history. */
 export function readHistory(world: World, product: Product, days: number, now: number): History {
   const today = toUtcDay(now);
-  const firstDay = Math.max(toUtcDay(product.listedAt), days ? today - days + 1 : 0);
+  const isWholeHistory = days === 0;
+  const firstListedDay = toUtcDay(product.listedAt);
+  const firstDay = isWholeHistory ? firstListedDay : Math.max(firstListedDay, today - days + 1);
   const listedDays = today - firstDay + 1;
-  const daysToCover = listedDays < NEW_LISTING_DAYS ? days || NEW_LISTING_DAYS : listedDays;
+  const isNewListing = listedDays < NEW_LISTING_DAYS;
+  const daysToCover = isNewListing ? days || NEW_LISTING_DAYS : listedDays;
   const readings: Reading[] = [];
   for (let day = firstDay; day <= today; day++) {
     if (day < today && !wasChecked(product, day)) continue;

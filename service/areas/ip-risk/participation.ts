@@ -44,9 +44,8 @@ export function getParticipation(
     if (seller === AMAZON || seller.id === ownId) return "none";
     const firstWord = normalizeName(seller.name?.split(" ")[0] ?? "");
     if (firstWord.length > 3 && normalizeName(product.brand).startsWith(firstWord)) return "possible";
-    return strongDropIndexes.length > 0 && strongDropIndexes.every((index) => seenIndexes.has(index))
-      ? "unverified"
-      : "none";
+    const stayedDuringDrops = strongDropIndexes.every((index) => seenIndexes.has(index));
+    return strongDropIndexes.length > 0 && stayedDuringDrops ? "unverified" : "none";
   }
 
   function createRow({ seller, fulfillment }: Offer, seenIndexes: Set<number>): IpRiskSeller {

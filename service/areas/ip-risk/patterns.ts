@@ -86,9 +86,10 @@ function measureDrop(
   const percent = getPercentage(lost, before.count);
   const recovery = readings.find(({ at, count }) => at > after.at && count > after.count + lost / 2);
   const daysDown = Math.floor(((recovery?.at ?? now) - after.at) / DAY);
-  // Include ongoing sudden drops. Otherwise, new drops would only show up days later.
-  const isLasting =
-    speed === "sudden" ? !recovery || daysDown >= thresholds.days : daysDown >= 4 * thresholds.days;
+  const minDays = speed === "sudden" ? thresholds.days : 4 * thresholds.days;
+  // Include these, because new drops would only show up days later otherwise.
+  const isOngoingSuddenDrop = speed === "sudden" && !recovery;
+  const isLasting = isOngoingSuddenDrop || daysDown >= minDays;
   const isFinding = percent >= thresholds.percent && isLasting;
 
   let kind: Drop["kind"];

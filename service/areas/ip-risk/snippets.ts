@@ -21,14 +21,18 @@ const HIDDEN_MARKER_LABELS: Partial<Record<IpRiskEventType, string>> = {
  * Returns the points between `from` and `to`. Includes the last point before `from`, because its value still applies.
  */
 const getPointsWithin = (points: readonly Point[], from: number, to: number) =>
-  points.filter(([at], i) => at <= to && (points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY) > from);
+  points.filter(([at], i) => {
+    const nextTime = points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY;
+    return at <= to && nextTime > from;
+  });
 
 /** Repeats each value every few hours. Otherwise, the page couldn't tell a short spike from a lasting level. */
 const repeatValues = (points: readonly Point[], from: number, to: number) =>
   points.flatMap(([at, value], i): Point[] => {
     const start = Math.max(at, from);
-    const times = value === null ? 1 : Math.ceil(((points[i + 1]?.[0] ?? to) - start) / REPEAT_INTERVAL);
-    return Array.from({ length: Math.max(1, times) }, (_, n) => [start + n * REPEAT_INTERVAL, value]);
+    const end = points[i + 1]?.[0] ?? to;
+    const pointCount = value === null ? 1 : Math.max(1, Math.ceil((end - start) / REPEAT_INTERVAL));
+    return Array.from({ length: pointCount }, (_, n) => [start + n * REPEAT_INTERVAL, value]);
   });
 
 /** Returns a function that extracts the part of the history around an event. */

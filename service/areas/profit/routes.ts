@@ -4,6 +4,7 @@ import type {
   CalculatorAnswer,
   CalculatorInputs,
   ProfitCalcRequest,
+  ReferralFeeInput,
   ScenarioRow,
 } from "#core/api/records/profit.ts";
 import { BUILT_IN_SCENARIOS } from "#features/profit/what-if-scenarios.ts";
@@ -170,18 +171,17 @@ const changeByPercent = (value: string | null, percent: string) =>
 /** Changes all of Amazon's fees by a percentage. A fixed referral fee also changes with the price. */
 function changeFees(inputs: CalculatorInputs, percent: string, pricePercent: string): CalculatorInputs {
   const changeFee = (fee: string) => changeByPercent(fee, percent)!.toString();
-  const { referral_fee: referral } = inputs;
+  function changeReferralFee(fee: ReferralFeeInput): ReferralFeeInput {
+    if (fee.mode === "amount") {
+      const amount = changeByPercent(changeFee(fee.amount), pricePercent)!.toString();
+      return { ...fee, amount };
+    }
+    const tiers = fee.tiers.map((tier) => ({ ...tier, rate_pct: changeFee(tier.rate_pct) }));
+    return { ...fee, min_fee: changeFee(fee.min_fee), tiers };
+  }
   return {
     ...inputs,
-    referral_fee:
-      referral &&
-      (referral.mode === "amount"
-        ? { ...referral, amount: changeByPercent(changeFee(referral.amount), pricePercent)!.toString() }
-        : {
-            ...referral,
-            min_fee: changeFee(referral.min_fee),
-            tiers: referral.tiers.map((tier) => ({ ...tier, rate_pct: changeFee(tier.rate_pct) })),
-          }),
+    referral_fee: inputs.referral_fee && changeReferralFee(inputs.referral_fee),
     fulfillment_fee: inputs.fulfillment_fee && changeFee(inputs.fulfillment_fee),
     fulfillment_bands: inputs.fulfillment_bands.map((band) => ({ ...band, fee: changeFee(band.fee) })),
     variable_closing_fee: changeFee(inputs.variable_closing_fee),

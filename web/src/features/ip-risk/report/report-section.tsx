@@ -26,9 +26,10 @@ export const ReportNote = ({ children }: { children: ReactNode }) => <p classNam
 /** Shows figures with their labels. Missing figures are shown as "Unknown". */
 export function IpRiskFigures({ figures }: { figures: Record<string, string | null | undefined> }) {
   const entries = Object.entries(figures);
+  const fillsThreeColumns = entries.length % 3 === 0;
   return (
     <dl
-      className={`grid grid-cols-2 gap-x-4 gap-y-3 ${entries.length % 3 === 0 ? "@xl:grid-cols-3" : "@xl:grid-cols-4"}`}
+      className={`grid grid-cols-2 gap-x-4 gap-y-3 ${fillsThreeColumns ? "@xl:grid-cols-3" : "@xl:grid-cols-4"}`}
     >
       {entries.map(([label, value]) => (
         <div key={label}>

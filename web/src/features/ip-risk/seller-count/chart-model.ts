@@ -57,7 +57,10 @@ export function createSellerCountModel(
  * period are ignored, because they would flatten the line.
  */
 export function getCountTicks(counts: ReturnType<typeof parsePoints>, [from, to]: Interval): number[] {
-  const visibleCounts = counts.filter(([at], i) => at <= to && (counts[i + 1]?.[0] ?? Infinity) > from);
+  const visibleCounts = counts.filter(([at], i) => {
+    const nextTime = counts[i + 1]?.[0] ?? Infinity;
+    return at <= to && nextTime > from;
+  });
   const highestCount = Math.max(MIN_HIGHEST_COUNT, ...visibleCounts.map(([, count]) => count ?? 0));
   const axisEnd = highestCount + 1;
   const ticks = niceTicks(0, axisEnd, 6);

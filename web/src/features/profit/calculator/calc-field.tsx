@@ -19,7 +19,8 @@ export const FieldNotesContext = createContext<FieldNotes | undefined>(undefined
 function useFieldNote({ control }: CalcForm, name: FieldPath<Values>) {
   const prefill = useContext(FieldNotesContext)?.[name];
   const value = useWatch({ control, name });
-  return prefill?.value === String(value).trim() ? prefill.note : undefined;
+  const isUnchanged = prefill?.value === String(value).trim();
+  return isUnchanged ? prefill?.note : undefined;
 }
 
 export const useErrorMessages = ({ control }: CalcForm) => flattenErrors(useFormState({ control }).errors);
