@@ -55,9 +55,10 @@ export function getBrandLevel(
   category: IpRiskCategory,
 ): IpRiskAssessment["brand"]["brand_level"] {
   const categoryByAsin = getCheckedCategories(workspace);
-  const brandCategories = (workspace.world.productsByBrand.get(product.brand) ?? []).flatMap(({ asin }) =>
-    asin === product.asin ? category : (categoryByAsin.get(asin) ?? []),
-  );
+  const brandProducts = workspace.world.productsByBrand.get(product.brand) ?? [];
+  const brandCategories = brandProducts
+    .map(({ asin }) => (asin === product.asin ? category : categoryByAsin.get(asin)))
+    .filter((checkedCategory) => checkedCategory !== undefined);
   const categories: Partial<Record<IpRiskCategory, number>> = {};
   for (const checkedCategory of brandCategories)
     categories[checkedCategory] = (categories[checkedCategory] ?? 0) + 1;

@@ -188,14 +188,14 @@ export function buildIndicators({ events }: Evidence): IpRiskIndicator[] {
     .filter(({ kind, type }) => kind !== "context" || type === "buy_box_shift")
     .sort((a, b) => getStrengthPoints(b.strength) - getStrengthPoints(a.strength));
   return relevantEvents.map(({ id, at, title, detail, strength, values }, i) => {
-    const counted = relevantEvents.findIndex((other) => other.at === at) === i;
+    const isFirstOfEpisode = relevantEvents.findIndex((other) => other.at === at) === i;
     return {
       key: id,
       group: at,
       title,
       detail,
-      counted,
-      points: counted ? getStrengthPoints(strength) : 0,
+      counted: isFirstOfEpisode,
+      points: isFirstOfEpisode ? getStrengthPoints(strength) : 0,
       strength,
       metrics: values,
       event_ids: [id],

@@ -67,7 +67,9 @@ function scanPriceDrops(context: Context): KeepaPriceDropScan {
     isConfirmed: confirm,
     reads: [{ kind: "deals_page", keys: [JSON.stringify(settings)], purpose: "price_drops" }],
   });
-  const drops = context.world.products.flatMap((product) => getPriceDrop(context, product, settings) ?? []);
+  const drops = context.world.products
+    .map((product) => getPriceDrop(context, product, settings))
+    .filter((drop) => drop !== null);
   const limitNote =
     drops.length > MAX_PRICE_DROPS
       ? ` These are the ${MAX_PRICE_DROPS} biggest of ${drops.length.toLocaleString("en-US")}.`

@@ -134,7 +134,8 @@ function addProducts({ workspace, parseBody }: Context): MonitoredAsinsResult {
   const watch = getOfferWatch(workspace);
   const result: MonitoredAsinsResult = { added: [], skipped_over_limit: [], invalid: [] };
   const manualAsins = new Set([...watch.products].filter(([, { isManual }]) => isManual).map(([id]) => id));
-  for (const text of new Set(parseBody(z.object({ asins: z.array(z.string()).min(1) })).asins)) {
+  const { asins: texts } = parseBody(z.object({ asins: z.array(z.string()).min(1) }));
+  for (const text of new Set(texts)) {
     const validAsin = asin.safeParse(text).data;
     if (!validAsin) result.invalid.push(text);
     else if (!manualAsins.has(validAsin) && manualAsins.size >= MAX_PRODUCTS)

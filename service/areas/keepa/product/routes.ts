@@ -29,7 +29,9 @@ const createAsinListSchema = (min: number, max: number) =>
 /** Skips products that Keepa doesn't know. */
 function getProductRows(context: Context): KeepaRowList {
   const { asins, confirm } = context.parseBody(createAsinListSchema(1, MAX_BULK_ASINS));
-  const products = [...new Set(asins)].flatMap((id) => context.world.findProduct(id) ?? []);
+  const products = [...new Set(asins)]
+    .map((id) => context.world.findProduct(id))
+    .filter((product) => product !== undefined);
   const meta = spendTokens(context, {
     isConfirmed: confirm,
     reads: [createRowsRead(products, "product_summary")],

@@ -1,7 +1,7 @@
 /** Formats the key figures of a finding from the service's raw values. */
 import { capitalize, formatDecimal, pluralize } from "#shared/format.ts";
 import type { Finding } from "#ui/product/finding-model.ts";
-import { IP_RISK_CATEGORIES } from "./vocabulary.ts";
+import { getIpRiskCategoryInfo } from "./vocabulary.ts";
 
 type MetricValue = number | boolean | string | null | undefined;
 
@@ -58,8 +58,7 @@ function formatNumber(key: string, value: number): string {
   return text;
 }
 
-const findCategoryLabel = (category: MetricValue) =>
-  Object.entries(IP_RISK_CATEGORIES).find(([name]) => name === category)?.[1].label;
+const findCategoryLabel = (category: MetricValue) => getIpRiskCategoryInfo(String(category))?.label;
 
 /** Returns null if the value has nothing to show. */
 export function findingMetricValue(key: string, value: MetricValue): string | null {

@@ -60,9 +60,10 @@ export const removeTime = (date?: string | null) => date?.slice(0, 10) ?? "";
 
 /** Counts days in the user's time zone. The result is rounded, because a day can have 23 or 25 hours. */
 export function daysUntil(date?: string | null, today = new Date()): number | null {
-  if (!/^\d{4}-\d\d-\d\d$/.test(removeTime(date))) return null;
-  const days =
-    (new Date(`${removeTime(date)}T00:00`).getTime() - new Date(today).setHours(0, 0, 0, 0)) / DAY_MS;
+  const day = removeTime(date);
+  if (!/^\d{4}-\d\d-\d\d$/.test(day)) return null;
+  const startOfToday = new Date(today).setHours(0, 0, 0, 0);
+  const days = (new Date(`${day}T00:00`).getTime() - startOfToday) / DAY_MS;
   return Number.isNaN(days) ? null : Math.round(days);
 }
 
