@@ -14,7 +14,8 @@ export function useEligibilityBatches() {
   });
   const pages = query.data?.pages;
   const data = useMemo(() => pages?.flatMap((page) => page.items), [pages]);
-  return { ...query, data, total: pages?.[0]?.total ?? 0, retention: pages?.[0]?.retention ?? null };
+  const firstPage = pages?.[0];
+  return { ...query, data, total: firstPage?.total ?? 0, retention: firstPage?.retention ?? null };
 }
 
 export const useEligibilityBatch = (id: string | null) =>

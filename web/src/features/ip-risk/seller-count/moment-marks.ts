@@ -37,7 +37,7 @@ export function flaggedMomentMarks(
 
   return {
     bands: pickShortestSpans(mergeIntervals(inactiveSpans), [from, to]),
-    active: markableEvents.find(({ active, span }) => active && span[1] > span[0])?.span,
+    active: markableEvents.find(({ active, span: [start, end] }) => active && end > start)?.span,
     lines,
     numberLabels: createMarkLabels(lines, toPixel),
     hidden: events.length - markableEvents.length,

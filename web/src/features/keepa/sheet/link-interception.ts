@@ -15,7 +15,8 @@ export function keepaLinkAsin(href: string | null, base: string): string | null 
 
 function openSheetOnClick(event: MouseEvent): void {
   const { defaultPrevented, button, metaKey, ctrlKey, shiftKey, altKey, target } = event;
-  if (defaultPrevented || button !== 0 || metaKey || ctrlKey || shiftKey || altKey) return;
+  const hasModifier = metaKey || ctrlKey || shiftKey || altKey;
+  if (defaultPrevented || button !== 0 || hasModifier) return;
   const link = target instanceof Element ? target.closest("a[href]") : null;
   if (!link || link.hasAttribute("download") || (link.getAttribute("target") || "_self") !== "_self") return;
   const asin = keepaLinkAsin(link.getAttribute("href"), location.href);
