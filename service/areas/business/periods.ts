@@ -113,7 +113,8 @@ export function getPostedComparisonSpan(span: Span, compare: ComparisonKind, las
   const fullSpan = getComparisonSpan(span, compare);
   const postedSpan = getPostedSpan(span, lastPostedDay);
   if (postedSpan.to === span.to) return fullSpan;
-  return { ...fullSpan, to: Math.min(fullSpan.to, fullSpan.from + postedSpan.to - span.from) };
+  const daysAfterStart = postedSpan.to - span.from;
+  return { ...fullSpan, to: Math.min(fullSpan.to, fullSpan.from + daysAfterStart) };
 }
 
 /** Formats a period for file names. */
@@ -126,12 +127,12 @@ export const toLabelledPeriod = ({ from, to, label }: Span): LabelledPeriod => (
 });
 
 /** If the data starts during the comparison period, the label names the first day with data. */
-export const toLabelledComparison = (span: Span, firstPostedDay: Day | null) =>
-  toLabelledPeriod(
-    firstPostedDay !== null && span.from < firstPostedDay && firstPostedDay <= span.to
-      ? { ...span, label: `${span.label}, from ${shortDayLabel(formatDay(firstPostedDay))}` }
-      : span,
-  );
+export function toLabelledComparison(span: Span, firstPostedDay: Day | null): LabelledPeriod {
+  const startsDuringSpan = firstPostedDay !== null && span.from < firstPostedDay && firstPostedDay <= span.to;
+  if (!startsDuringSpan) return toLabelledPeriod(span);
+  const label = `${span.label}, from ${shortDayLabel(formatDay(firstPostedDay))}`;
+  return toLabelledPeriod({ ...span, label });
+}
 
 export interface Bucket extends Span {
   /** Whether the bucket only covers part of its week or month. */
@@ -177,7 +178,8 @@ export function createComparisonBuckets(span: Span, compare: ComparisonKind, ste
   const startDays = createBuckets(span, step).map(({ from }) => getComparisonDay(from, span, compare));
   const { to: end } = getComparisonSpan(span, compare);
   return startDays.map((from, i) => {
-    const to = i + 1 < startDays.length ? startDays[i + 1]! - 1 : end;
+    const nextFrom = startDays[i + 1];
+    const to = nextFrom === undefined ? end : nextFrom - 1;
     const [first, last] = BUCKET_BOUNDS_GETTERS[step](from);
     const partial = from !== first || to !== last;
     const days = { from, to };

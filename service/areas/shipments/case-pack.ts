@@ -1,6 +1,7 @@
 import type { BoxData, CasePackPreview } from "#core/api/records/shipments.ts";
 import { boxUnits, getPackedEntries } from "#features/shipments/box.ts";
 import { rejectRequest } from "#service/kernel/refusal.ts";
+import { sumBy } from "#shared/arithmetic.ts";
 import type { PlanContext } from "./plan.ts";
 import { boxSizeFields, getShipmentDefaults } from "./settings.ts";
 
@@ -19,7 +20,8 @@ export function createCasePackBoxes(
     .filter((item) => !casePackItems.includes(item))
     .map((item) => item.seller_sku);
   if (casePackItems.length === 0) rejectRequest(422, "No product has a case pack.");
-  if (casePackItems.reduce((count, item) => count + item.boxes!, plan.boxes.length) > MAX_BOXES)
+  const newBoxCount = sumBy(casePackItems, (item) => item.boxes!);
+  if (plan.boxes.length + newBoxCount > MAX_BOXES)
     rejectRequest(422, `A plan can have up to ${MAX_BOXES} boxes.`);
 
   const size = boxSizeFields.parse(getShipmentDefaults(workspace).box ?? {});

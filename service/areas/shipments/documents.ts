@@ -112,13 +112,14 @@ export function createLabelsPdf(plan: Plan, shipment: Shipment): Promise<Respons
     {
       layout: PAGE_LAYOUTS[box_paper ?? ""] ?? THERMAL,
       labels: boxes.map((box, index): Label => {
-        const [sku, secondSku] = Object.keys(box.contents);
+        const skus = Object.keys(box.contents);
+        const contentsName = skus.length > 1 ? "Mixed SKUs" : skus[0];
         return [
           `FBA box ${index + 1} of ${boxes.length}`,
           box.amazon_box_id,
           `Box ID: ${box.amazon_box_id}`,
           ...describeRoute(plan, shipment),
-          `${secondSku ? "Mixed SKUs" : sku}: ${boxUnits(box)} units, ${box.weight} ${box.weight_unit?.toLowerCase()}`,
+          `${contentsName}: ${boxUnits(box)} units, ${box.weight} ${box.weight_unit?.toLowerCase()}`,
         ];
       }),
     },

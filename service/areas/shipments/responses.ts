@@ -47,8 +47,9 @@ function createBarcodeContent(plan: Plan, box: Box): Pick<PlanBox, "content_2d" 
   const unlabeled = packedItems.find(({ item }) => !item?.fnsku);
   if (unlabeled) return { content_2d: null, content_2d_problem: `${unlabeled.sku} has no FNSKU.` };
   const fields = packedItems.map(({ units, item }) => {
-    const expires = item?.expiration ? `,EXP:${item.expiration.slice(2).replaceAll("-", "")}` : "";
-    return `FNSKU:${item?.fnsku},QTY:${units}${expires}`;
+    // The format of the date is YYMMDD.
+    const expirationField = item?.expiration ? `,EXP:${item.expiration.slice(2).replaceAll("-", "")}` : "";
+    return `FNSKU:${item?.fnsku},QTY:${units}${expirationField}`;
   });
   return {
     content_2d: ["AMZN", `PO:${shipment.confirmation_id}`, ...fields].join(),

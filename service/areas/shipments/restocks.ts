@@ -30,7 +30,8 @@ export function getRestockPlans(workspace: Workspace): Plan[] {
   return account.consignments
     .filter(({ due, sent }) => due !== null && sent >= firstDay)
     .map((consignment) => {
-      const key = `${consignment.id} ${consignment.closed || account.today}`;
+      const version = consignment.closed ? "finished" : account.today;
+      const key = `${consignment.id} ${version}`;
       const plan =
         getPlanCache(workspace).get(key) ??
         createRestockPlan(workspace, consignment, getCalendar(workspace).startOf(account.today));

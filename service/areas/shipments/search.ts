@@ -51,14 +51,15 @@ export function searchProducts(
   const text = searchText.trim().toLowerCase();
   const account = getAccount(context.workspace);
   if (!account.hasBusiness) return [];
-  const matchProduct = (product: Product | null, sku?: Sku) => {
+  /** Returns a list with the match, or an empty one. */
+  const getMatches = (product: Product | null, sku?: Sku) => {
     const match = findMatch(text, product, sku);
     return match ? [{ ...match, product, sku }] : [];
   };
-  const ownMatches = account.skus.filter(isShippable).flatMap((sku) => matchProduct(sku.product, sku));
+  const ownMatches = account.skus.filter(isShippable).flatMap((sku) => getMatches(sku.product, sku));
   const unlistedMatches = context.workspace.world.products
     .filter(({ asin }) => !account.getSkusByAsin(asin).some(isShippable))
-    .flatMap((product) => matchProduct(product));
+    .flatMap((product) => getMatches(product));
   const exactMatches = [...ownMatches, ...unlistedMatches].filter(({ isExact }) => isExact);
 
   return (exactMatches.length > 0 ? exactMatches : [...ownMatches, ...unlistedMatches.slice(0, MAX_UNLISTED)])

@@ -51,11 +51,11 @@ export function createBreakdownRow(
   skus: readonly Sku[],
   figures: Figures,
 ): ProfitBreakdownRow {
-  const rowId = identifyRow(key);
-  const isProductRow = rowId.kind === "item" && (dimension === "sku" || dimension === "asin");
+  const identity = identifyRow(key);
+  const isProductRow = identity.kind === "item" && (dimension === "sku" || dimension === "asin");
   const shownSku = isProductRow ? skus[0] : undefined;
   return {
-    ...rowId,
+    ...identity,
     ...toProfitProduct(shownSku),
     // An ASIN can have several SKUs, so don't name just one of them.
     ...(skus.length > 1 && { sku: null }),

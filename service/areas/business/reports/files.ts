@@ -31,9 +31,8 @@ const getAboutLines = ({ subtitle, generated_at, data_sources, is_sample, discla
  * their titles.
  */
 export function createReportCsv(name: string, report: Report): Response {
-  const [firstTable, ...otherTables] = report.sections.filter(({ columns }) => columns);
-  if (firstTable && otherTables.length === 0)
-    return createCsvResponse(name, firstTable.columns!, firstTable.rows!);
+  const tables = report.sections.filter(({ columns }) => columns);
+  if (tables.length === 1) return createCsvResponse(name, tables[0]!.columns!, tables[0]!.rows!);
   return createCsvResponse(
     name,
     [report.title],

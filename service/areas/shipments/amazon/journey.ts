@@ -49,7 +49,8 @@ export function addConsignment({ workspace, plan }: PlanContext, shipment: Shipm
     return { sku, units, claim: item && getCostLotId(item) };
   });
   // The first shipment includes the fees for the plan's packing and placement.
-  const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
+  const isFirstShipment = shipment === plan.shipments[0];
+  const optionFees = isFirstShipment ? (plan.option_fees ?? 0) : 0;
   shipment.consignment_id = getAccount(workspace).sendShipment(
     shippedItems,
     optionFees + toWholeCents(shipment.quote_amount ?? 0),

@@ -90,6 +90,7 @@ function reportLostCreation(context: PlanContext, message: string): AmazonStepOu
   plan.creation = {
     message: `${message} It may have created the plan anyway.`,
     candidates_checked_at: toIsoString(now),
+    // The second candidate has neither a name nor a time.
     candidates: [plan.name, null, plan.name]
       .slice(0, Number(getCandidateCount(workspace)))
       .map((name, index) => ({
@@ -139,8 +140,9 @@ export function refreshPlan(context: PlanContext): AmazonStepOutcome {
   if (creation) {
     creation.candidates_checked_at = toIsoString(now);
     const [candidate] = creation.candidates;
-    const isCertain =
-      creation.candidates.length === 1 || now >= Date.parse(plan.events[0]!.observed_at) + HOUR;
+    // By then, Amazon's list shows the plan if it was created.
+    const listCompleteAt = Date.parse(plan.events[0]!.observed_at) + HOUR;
+    const isCertain = creation.candidates.length === 1 || now >= listCompleteAt;
     if (!isCertain)
       return createOutcome("unknown", "Amazon's list doesn't show yet whether this plan was created.");
     return candidate ? attachCreatedPlan(context, candidate.inboundPlanId) : reopenDraft(context);

@@ -37,9 +37,9 @@ const buildTable = (head: string, rows: readonly string[]) =>
  * Returns a box's warehouse and ID, such as "To ONT8 · FBA15XYZU000001 · ". Empty until Amazon has assigned the box.
  */
 function formatDestination({ editable_boxes, boxes, shipments }: PackingListPlan, index: number): string {
-  const box = editable_boxes ? undefined : boxes[index];
-  const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;
-  return [warehouse && `To ${warehouse}`, box?.amazon_box_id]
+  const assignedBox = editable_boxes ? undefined : boxes[index];
+  const warehouse = shipments.find(({ id }) => id === assignedBox?.shipment_id)?.destination_fc;
+  return [warehouse && `To ${warehouse}`, assignedBox?.amazon_box_id]
     .filter(Boolean)
     .map((part) => `${part} · `)
     .join("");

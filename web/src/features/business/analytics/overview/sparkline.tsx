@@ -19,7 +19,8 @@ export function calculateSparkline(values: readonly (number | null)[], includesZ
   const knownValues = values.filter((value) => value !== null);
   const [low, high] = getExtent(includesZero ? [0, ...knownValues] : knownValues);
   const firstIndex = values.findIndex((value) => value !== null);
-  const length = Math.max(1, values.findLastIndex((value) => value !== null) - firstIndex);
+  const lastIndex = values.findLastIndex((value) => value !== null);
+  const stepCount = Math.max(1, lastIndex - firstIndex);
   const getY = (value: number) => {
     const share = (value - low) / (high - low || 1);
     return (HEIGHT - PADDING - share * (HEIGHT - 2 * PADDING)).toFixed(1);
@@ -29,7 +30,7 @@ export function calculateSparkline(values: readonly (number | null)[], includesZ
     if (value === null) return;
     const isAfterGap = values[index - 1] == null;
     if (isAfterGap) runs.push([]);
-    runs.at(-1)!.push({ x: (((index - firstIndex) / length) * WIDTH).toFixed(1), y: getY(value) });
+    runs.at(-1)!.push({ x: (((index - firstIndex) / stepCount) * WIDTH).toFixed(1), y: getY(value) });
   });
   return { runs, count: knownValues.length, zero: low < 0 && high > 0 ? getY(0) : null };
 }

@@ -172,22 +172,25 @@ interface PnlLineProps {
   strong?: boolean;
 }
 
-const PnlLine = ({ label, definition, value, strong }: PnlLineProps) => (
-  <div
-    className={mergeClasses(
-      "flex items-baseline justify-between gap-4 py-1",
-      strong && "mt-1 border-line border-t py-2 font-semibold",
-    )}
-  >
-    <dt className={strong ? undefined : "text-ink-2"}>
-      <ExplainText why={definition}>{label}</ExplainText>
-    </dt>
-    <dd className={mergeClasses("text-right", strong && "text-section")}>
-      <MetricValue
-        value={useMoneyFormatter()(value)}
-        unknownReason="Not reported"
-        tone={strong ? signTone(value) : "neutral"}
-      />
-    </dd>
-  </div>
-);
+function PnlLine({ label, definition, value, strong }: PnlLineProps) {
+  const formatMoney = useMoneyFormatter();
+  return (
+    <div
+      className={mergeClasses(
+        "flex items-baseline justify-between gap-4 py-1",
+        strong && "mt-1 border-line border-t py-2 font-semibold",
+      )}
+    >
+      <dt className={strong ? undefined : "text-ink-2"}>
+        <ExplainText why={definition}>{label}</ExplainText>
+      </dt>
+      <dd className={mergeClasses("text-right", strong && "text-section")}>
+        <MetricValue
+          value={formatMoney(value)}
+          unknownReason="Not reported"
+          tone={strong ? signTone(value) : "neutral"}
+        />
+      </dd>
+    </div>
+  );
+}

@@ -31,19 +31,17 @@ interface EmptyListMessageProps {
   notPostedText: string;
 }
 
-const EmptyListMessage = ({
-  sales: { provenance },
-  successText,
-  detail,
-  notPostedText,
-}: EmptyListMessageProps) =>
-  provenance.ledger && provenance.ledger !== "none" ? (
+function EmptyListMessage({ sales, successText, detail, notPostedText }: EmptyListMessageProps) {
+  const { ledger } = sales.provenance;
+  const hasPostings = Boolean(ledger) && ledger !== "none";
+  return hasPostings ? (
     <p className="text-copy text-ink-2">
       <StatusText tone="pass">{successText}</StatusText> {detail}
     </p>
   ) : (
     <EmptyState title={NOTHING_POSTED_IN_PERIOD}>{notPostedText}</EmptyState>
   );
+}
 
 const INITIAL_ROW_COUNT = 10;
 

@@ -27,7 +27,7 @@ type SplitInputs = Record<"revenue" | "fees" | "cogs" | "refunds" | "ads" | "pro
 export function salesSplitOf({
   revenue,
   profit,
-  isCogsPartial: isPartial,
+  isCogsPartial,
   ...costs
 }: SplitInputs): HomeSalesSplit | null {
   if (revenue === null || revenue <= 0 || profit === null) return null;
@@ -41,10 +41,10 @@ export function salesSplitOf({
   ];
   const parts: HomeSplitPart[] = [
     { key: "fees", label: "Amazon fees", amount: getCost("fees") },
-    { key: "cogs", label: "Cost of goods", amount: getCost("cogs"), isPartial },
+    { key: "cogs", label: "Cost of goods", amount: getCost("cogs"), isPartial: isCogsPartial },
     ...optionalParts.filter(({ amount }) => amount > HALF_CENT),
   ];
-  if (profit > 0) parts.push({ key: "profit", label: "Profit", amount: profit, isPartial });
+  if (profit > 0) parts.push({ key: "profit", label: "Profit", amount: profit, isPartial: isCogsPartial });
   return {
     revenue,
     parts,

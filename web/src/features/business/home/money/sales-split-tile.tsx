@@ -229,9 +229,12 @@ function getEmptyMessage({ hasPostings, hasBusiness }: HomeDashboardData): strin
     : "Connect Amazon to see how fees, cost of goods and refunds split each sales dollar.";
 }
 
-const EmptySplitBar = ({ dashboard }: TileProps) => (
-  <>
-    <HomePartsBar parts={PLACEHOLDER_PARTS} className="h-4" />
-    <p className="text-ink-2">{useCurrencyLabelFormatter()(getEmptyMessage(dashboard))}</p>
-  </>
-);
+function EmptySplitBar({ dashboard }: TileProps) {
+  const formatCurrencyLabel = useCurrencyLabelFormatter();
+  return (
+    <>
+      <HomePartsBar parts={PLACEHOLDER_PARTS} className="h-4" />
+      <p className="text-ink-2">{formatCurrencyLabel(getEmptyMessage(dashboard))}</p>
+    </>
+  );
+}
