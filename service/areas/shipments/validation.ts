@@ -37,11 +37,11 @@ export function validatePlan(context: PlanContext): PlanValidation {
     checkBox(box).map((problem): PlanIssue => ({ ...problem, box: index + 1 })),
   );
   const boxErrors = [...Map.groupBy(boxIssues.filter(isError), ({ message }) => message)].map(
-    ([message, equalIssues]) =>
-      `${equalIssues.length === 1 ? "Box" : "Boxes"} ${formatShortList(
-        equalIssues.map(({ box }) => box),
-        MAX_NAMED_BOXES,
-      )}: ${message}.`,
+    ([message, equalIssues]) => {
+      const boxNumbers = equalIssues.map(({ box }) => box);
+      const noun = boxNumbers.length === 1 ? "Box" : "Boxes";
+      return `${noun} ${formatShortList(boxNumbers, MAX_NAMED_BOXES)}: ${message}.`;
+    },
   );
   return {
     errors: [...generalIssues.filter(isError).map(({ message }) => message), ...boxErrors],

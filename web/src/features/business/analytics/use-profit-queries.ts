@@ -55,13 +55,15 @@ export const useProfitCompare = (
   range: ProfitPeriod,
   dimension: BreakdownDimension,
   rowKeys: readonly string[],
-) =>
-  useProfitQuery(
+) => {
+  const canCompare = rowKeys.length >= 2 && rowKeys.length <= 4;
+  return useProfitQuery(
     range,
     keys.compare(range, dimension, rowKeys),
     () => api.compare(range, dimension, rowKeys),
-    rowKeys.length >= 2 && rowKeys.length <= 4,
+    canCompare,
   );
+};
 
 export const useProfitSales = (range: ProfitPeriod, compare: Comparison, metric: MoverMetric) =>
   useProfitQuery(range, keys.sales(range, compare, metric), () => api.sales(range, compare, metric));

@@ -42,9 +42,11 @@ function resolveBox(
   localBox: ShipmentBox | undefined,
   serverBox: ShipmentBox | undefined,
 ): ShipmentBox | null | undefined {
-  if (serverBox && sameBox(serverBox, baseBox)) return localBox;
+  const isUnchangedOnServer = serverBox && sameBox(serverBox, baseBox);
+  if (isUnchangedOnServer) return localBox;
   const storedBox = localBox && toStoredBoxes([localBox])[0];
-  if (storedBox && sameBox(storedBox, baseBox)) return serverBox;
+  const isUnchangedLocally = storedBox && sameBox(storedBox, baseBox);
+  if (isUnchangedLocally) return serverBox;
   return serverBox && storedBox ? mergeBox(baseBox, storedBox, serverBox) : null;
 }
 

@@ -117,8 +117,9 @@ export function BoxContentsPopover({
   const contents = items.flatMap(({ seller_sku: sku }) =>
     getSkuUnits(box, sku) > 0 ? `${getSkuUnits(box, sku)} × ${sku}` : [],
   );
-  const text =
-    contents.slice(0, 2).join(", ") + (contents.length > 2 ? ` +${contents.length - 2}` : "") || "Empty";
+  const firstContents = contents.slice(0, 2).join(", ");
+  const hiddenCount = contents.length - 2;
+  const text = hiddenCount > 0 ? `${firstContents} +${hiddenCount}` : firstContents || "Empty";
   return (
     <Popover>
       <PopoverTrigger asChild>

@@ -151,7 +151,8 @@ const SETTINGS_PARTS = {
 
 function SettingsLoadNotice({ part, query }: { part: keyof typeof SETTINGS_PARTS; query: UseQueryResult }) {
   const { name, unchangedNote } = SETTINGS_PARTS[part];
-  if (query.errorUpdateCount === 0) {
+  const hasFailed = query.errorUpdateCount > 0;
+  if (!hasFailed) {
     return (
       <p role="status" className="flex items-center gap-2 text-ink-2">
         <Spinner />

@@ -49,7 +49,8 @@ export function ProfitSparkline({ values, label, className }: ProfitSparklinePro
   const gradientId = useChartId("spark");
   const { includesZero } = LAYOUT_OPTIONS;
   const { runs, count, zero } = calculateSparkline(values, includesZero);
-  if (count < (includesZero ? 1 : 2)) return <div className="h-8" />;
+  const minCount = includesZero ? 1 : 2;
+  if (count < minCount) return <div className="h-8" />;
   return (
     <svg
       role="img"

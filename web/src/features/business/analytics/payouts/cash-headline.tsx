@@ -37,7 +37,8 @@ export function CashHeadline({
   const id = useId();
   const { cash_flow, revenue, net_profit, units } = METRIC_DEFINITIONS;
   const cashFlowText = formatCurrency(pnl.cash_flow, pnl.currency);
-  const profit = pnl.ledger && pnl.ledger !== "none" ? pnl.accrual_profit : null;
+  const hasPostings = Boolean(pnl.ledger) && pnl.ledger !== "none";
+  const profit = hasPostings ? pnl.accrual_profit : null;
 
   function getComparison(field: "revenue" | "accrual_profit" | "units_sold") {
     if (!comparison) return { caption: "No comparison selected" };

@@ -35,6 +35,7 @@ export function stockHealthOf(
  */
 export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
   const titleByKey = new Map<string | null, string>();
+  // Go backward, so that the first lead with an ASIN sets its title.
   for (const { asin, title } of leads.toReversed()) if (title) titleByKey.set(asin, title);
   for (const { seller_sku, asin, title } of [...overview.top_products, ...overview.worst_products]) {
     if (title) titleByKey.set(seller_sku, title).set(asin ?? seller_sku, title);
