@@ -133,7 +133,7 @@ async function saveScreenshot(context: BrowserContext, { path, layout, theme }: 
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
   printPageErrors(page, `${name}-${layout}-${theme}`, faults);
   const waitUntilQuiet = createQuietWaiter(page, faults);
-  await page.goto(path === GALLERY ? gallery!.url : pages?.origin + path);
+  await page.goto(path === GALLERY ? galleryServer!.url : pageServer?.origin + path);
   await waitUntilQuiet();
   // Wait for the heading. On a busy machine, the page may not have sent any requests yet.
   await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
@@ -151,7 +151,7 @@ async function saveScreenshot(context: BrowserContext, { path, layout, theme }: 
   console.log(relative("", file));
 }
 
-const [service, pages, gallery, browser] = await Promise.all([
+const [service, pageServer, galleryServer, browser] = await Promise.all([
   startService({ port: 0, size: "large", ...(options.now && { clock: options.now }) }),
   positionals.length > 0 ? serveBuiltPage() : undefined,
   options.gallery ? serveGallery() : undefined,
@@ -199,5 +199,5 @@ async function takeScreenshots() {
 try {
   await Promise.all(Array.from({ length: MAX_PARALLEL }, takeScreenshots));
 } finally {
-  await Promise.all([browser.close(), service.close(), pages?.close(), gallery?.close()]);
+  await Promise.all([browser.close(), service.close(), pageServer?.close(), galleryServer?.close()]);
 }

@@ -17,8 +17,8 @@ export function protocolAction({
   env,
 }: ProgramInfo): { action: "register"; command?: ProtocolCommand } | { action: "release" } {
   if (isPackaged) return { action: "register" };
-  const canStart = defaultApp && appPath && (platform === "win32" || platform === "linux");
-  if (env.ZQ_REGISTER_PROTOCOL === "1" && canStart) {
+  const canStartFromSource = defaultApp && appPath && (platform === "win32" || platform === "linux");
+  if (env.ZQ_REGISTER_PROTOCOL === "1" && canStartFromSource) {
     return { action: "register", command: { executable: execPath, args: [appPath] } };
   }
   return { action: "release" };

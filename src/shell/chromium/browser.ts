@@ -79,6 +79,7 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
   if (child.pid && process.platform === "linux" && process.env.DISPLAY && !options.headless) {
     colorFirstWindow(child.pid, options.backgroundColor).catch(() => {});
   }
+  // The first three are stdin, stdout and stderr.
   const [, , , input, output] = child.stdio;
   return { process: child, devtools: new DevTools(output as Readable, input as Writable) };
 }

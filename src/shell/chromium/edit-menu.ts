@@ -82,7 +82,8 @@ export function installEditMenu(binding: string, styles: string) {
   addEventListener("contextmenu", (event) => {
     if (event.defaultPrevented || !event.isTrusted) return;
     event.preventDefault();
-    const commands = getCommands(event.composedPath()[0]);
+    const [target] = event.composedPath();
+    const commands = getCommands(target);
     if (commands.length > 0) showMenu(commands, event.clientX, event.clientY);
   });
   for (const type of ["wheel", "blur", "resize"] as const) handleWhileOpen(type, closeMenu);

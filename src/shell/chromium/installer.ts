@@ -2,7 +2,8 @@ import { spawn } from "node:child_process";
 
 const BUNDLE_PATH = /^(.*\.app)\/Contents\//;
 
-// The paths are arguments, so the shell can't interpret them as code.
+// The arguments are the package, the installed application, and whether to restart it. The paths aren't part of the
+// script, so the shell can't interpret them as code.
 const MAC_SCRIPT = `ditto -x -k "$1" "$2.new" && rm -rf "$2.old" && mv "$2" "$2.old" &&
   { mv "$2.new"/*.app "$2" && rm -rf "$2.old" || mv "$2.old" "$2"; }
   rm -rf "$2.new"; [ "$3" = yes ] && open "$2"`;

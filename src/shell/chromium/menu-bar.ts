@@ -88,6 +88,8 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     for (const { list } of allMenus) list.hidden = list !== menu?.list;
   }
 
+  const hideMenus = () => showMenu(undefined);
+
   function openMenu(menu: Menu) {
     showMenu(menu);
     const firstItem = getItems(menu)[0] ?? menu.title;
@@ -110,7 +112,7 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     if (actionIndex === undefined) return;
     // Close the dialog first, so that edit commands go to the field that had the focus before.
     dialog.close();
-    send(JSON.stringify({ chosen: actionIndex }));
+    send(JSON.stringify({ menuAction: actionIndex }));
   }
 
   const getFocusedElement = () => root.activeElement as HTMLElement;
@@ -138,7 +140,7 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
   function leaveMenu() {
     if (!openedMenu) return dialog.close();
     openedMenu.title.focus();
-    showMenu(undefined);
+    hideMenus();
   }
 
   function handleMenuKey(key: string) {
@@ -192,7 +194,7 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
       dialog.close();
     } else {
       showMenuBar();
-      showMenu(undefined);
+      hideMenus();
       allMenus[0]!.title.focus();
     }
     return true;

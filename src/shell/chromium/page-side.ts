@@ -10,9 +10,9 @@ export type PageMessage =
   | { call: number; channel: string; payload?: unknown }
   | { navigate: string }
   | { open: string }
-  | { chosen: number }
+  | { menuAction: number }
   | { edit: EditCommand }
-  | { clicked: number }
+  | { clickedNotification: number }
   | { tooSmall: true };
 
 /** A message from the host. */
@@ -178,7 +178,7 @@ export function setUpIsolatedWorld(setup: IsolatedSetup) {
       .find((item) => item?.shortcut === shortcut && !item.isBrowserShortcut);
     const actionIndex = menuItem?.actionIndex ?? null;
     if (actionIndex !== null || setup.disabledShortcuts.includes(shortcut)) event.preventDefault();
-    if (actionIndex !== null) sendMessage({ chosen: actionIndex });
+    if (actionIndex !== null) sendMessage({ menuAction: actionIndex });
   });
 
   if (!setup.window) return;
@@ -272,7 +272,7 @@ export function notifyInPage(
   const notification = new Notification(title, { body });
   notification.onclick = () => {
     notification.close();
-    send(JSON.stringify({ clicked: id }));
+    send(JSON.stringify({ clickedNotification: id }));
   };
   return new Promise((done) => {
     notification.onshow = notification.onerror = () => done();

@@ -85,7 +85,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
   #isRecovering = false;
   #binding = `send${randomUUID()}`;
   #receiver = `receive${randomUUID()}`;
-  #notifications = new Map<number, () => void>();
+  #notificationClickHandlers = new Map<number, () => void>();
   #urlByFrameId = new Map<string, string>();
   #contexts = new Map<number, { frame: string; reader: MessageReader }>();
 
@@ -240,7 +240,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     const setPermission = (setting: "granted" | "denied") =>
       devtools.send("Browser.setPermission", { permission: { name: "notifications" }, setting, origin });
     const id = ++lastNotificationId;
-    if (onClick) this.#notifications.set(id, onClick);
+    if (onClick) this.#notificationClickHandlers.set(id, onClick);
     await setPermission("granted");
     try {
       const expression = createCallScript(notifyInPage, this.#binding, id, notification);
@@ -304,9 +304,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTa
     if ("call" in message) await this.#handleCall(context, senderUrl, message);
     if ("navigate" in message) this.#navigate(message.navigate);
     if ("open" in message) this.#openLink(message.open, senderUrl);
-    if ("chosen" in message) this.#environment.menu.actions[message.chosen]?.(this);
+    if ("menuAction" in message) this.#environment.menu.actions[message.menuAction]?.(this);
     if ("edit" in message) this.edit(message.edit);
-    if ("clicked" in message) this.#notifications.get(message.clicked)?.();
+    if ("clickedNotification" in message)
+      this.#notificationClickHandlers.get(message.clickedNotification)?.();
     if ("tooSmall" in message) await this.#enforceMinSize();
   }
 

@@ -254,7 +254,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     { targetId, url, openerId }: Protocol.Target.TargetInfo,
   ) {
     const connection = { devtools, targetId, sessionId };
-    if (!this.contents.connection) {
+    const isFirstPage = !this.contents.connection;
+    if (isFirstPage) {
       this.#pages.set(sessionId, this.contents);
       this.contents.start(connection).then(this.#prepared.resolve, () => {});
       this.contents.loadURL(this.contents.url);
