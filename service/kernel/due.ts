@@ -55,8 +55,8 @@ export function defineRoutine(
 
 const getLastRuns = defineState("kernel.routines", (_: Workspace) => new Map<string, number>());
 
-/** Schedules the missed runs of all routines, and returns the earliest scheduled work. */
-function scheduleRoutines(workspace: Workspace, now: number): ScheduledTask | undefined {
+/** Returns the earliest scheduled work. Schedules the missed runs of all routines first. */
+function findNextTask(workspace: Workspace, now: number): ScheduledTask | undefined {
   for (const [name, { every, maxMissedRuns }] of routines) {
     const currentRun = Math.floor(now / every);
     const lastRun = getLastRuns(workspace).get(name) ?? currentRun;
@@ -71,13 +71,13 @@ function scheduleRoutines(workspace: Workspace, now: number): ScheduledTask | un
 /** Returns the time up to which all scheduled work has run. */
 export function getCaughtUpTime(workspace: Workspace): number {
   const now = workspace.clock.now();
-  return Math.min(now, scheduleRoutines(workspace, now)?.at ?? now);
+  return Math.min(now, findNextTask(workspace, now)?.at ?? now);
 }
 
 /** Runs the earliest work that is due. Returns false if there is none. */
 export function runNextTask(workspace: Workspace): boolean {
   const now = workspace.clock.now();
-  const nextTask = scheduleRoutines(workspace, now);
+  const nextTask = findNextTask(workspace, now);
   if (!nextTask || nextTask.at > now) return false;
   getScheduledTasks(workspace).shift();
   workspace.clock.runAt(nextTask.at, () =>

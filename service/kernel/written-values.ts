@@ -41,7 +41,9 @@ export function explainUnclearNumber(
   const digits = removeUnitSymbol(cell, kind);
   if (kind !== "count" && separator !== "," && AMBIGUOUS_NUMBER.test(digits)) return describeAmbiguity(cell);
   const share = Number(digits);
-  if (kind === "percentage" && separator === null && digits === cell && share > 0 && share < 1)
+  const isWorkbook = separator === null;
+  const hasPercentSign = digits !== cell;
+  if (kind === "percentage" && isWorkbook && !hasPercentSign && share > 0 && share < 1)
     return `“${cell}” can mean ${Number((100 * share).toPrecision(15))}% or ${share}%. To make it clear, save the sheet as a CSV file.`;
 }
 

@@ -26,7 +26,7 @@ import { createSampleSkus } from "./seed.ts";
 import { getLastSettledDay, getSettlements, type Settlement } from "./settlements.ts";
 import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
 import { calculateSalesPaces, calculateStock, getStockAges, type SalesPace, type Stock } from "./stock.ts";
-import { type Sums, sumGroups, sumLines } from "./sums.ts";
+import { NO_GROUP, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { getShownPrice, simulateNextDay } from "./trade.ts";
 
 interface SavedAccount {
@@ -289,7 +289,7 @@ export class Account {
   ): Sums[] {
     const isSkuIncluded = filter && this.skus.map(filter);
     return sumLines(this.#booksWithCosts, from, Math.min(to, this.lastPostedDay), groupCount, (line, day) =>
-      !isSkuIncluded || isSkuIncluded[line.sku] ? getGroupIndex(day) : -1,
+      !isSkuIncluded || isSkuIncluded[line.sku] ? getGroupIndex(day) : NO_GROUP,
     );
   }
 

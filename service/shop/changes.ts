@@ -295,14 +295,12 @@ function parseLineKey(key: string): { settlement?: string; description?: string 
 
 /** Returns the lines that can be added to the record and aren't on it yet. */
 export function findNewLines(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
-  const newLines = lines.filter(
-    ({ key, day, order }) =>
-      day >= FIRST_DAY &&
-      day <= books.lastDay &&
-      !books.importedLineKeys.has(key) &&
-      !(books.hasAmazon && order && isSimulatedOrder(books, order)) &&
-      !isFromAmazon(books, parseLineKey(key).settlement ?? ""),
-  );
+  const newLines = lines.filter(({ key, day, order }) => {
+    const isOnRecord = day >= FIRST_DAY && day <= books.lastDay;
+    if (!isOnRecord || books.importedLineKeys.has(key)) return false;
+    const isAmazonOrder = books.hasAmazon && order !== null && isSimulatedOrder(books, order);
+    return !isAmazonOrder && !isFromAmazon(books, parseLineKey(key).settlement ?? "");
+  });
   const lineByKey = new Map(newLines.map((line) => [line.key, line]));
   return [...lineByKey.values()];
 }

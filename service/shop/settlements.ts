@@ -27,9 +27,10 @@ export const getLastSettledDay = (lastPostedDay: Day): Day =>
 
 /** Whether Amazon provides this settlement, or will once its last days are posted. */
 export function isFromAmazon({ hasAmazon, lastDay, lastAmazonDay }: Books, id: string): boolean {
-  const from = (Number(id) - FIRST_ID) / IDS_PER_DAY;
-  const last = getLastSettledDay(Math.min(lastDay, lastAmazonDay));
-  return hasAmazon && from >= FIRST_DAY && from <= last && (from - FIRST_DAY) % SETTLEMENT_DAYS === 0;
+  const startDay = (Number(id) - FIRST_ID) / IDS_PER_DAY;
+  const lastSettledDay = getLastSettledDay(Math.min(lastDay, lastAmazonDay));
+  const isClosed = startDay >= FIRST_DAY && startDay <= lastSettledDay;
+  return hasAmazon && isClosed && (startDay - FIRST_DAY) % SETTLEMENT_DAYS === 0;
 }
 
 /** The closed settlements that Amazon provided, oldest first. The payouts of uploaded settlements are in `deposits`. */

@@ -52,7 +52,10 @@ const FIELD_BY_KIND = {
   reserve: "reserve",
 } satisfies Partial<Record<LineKind, keyof Sums>>;
 
-/** Adds each line to the sums at the index that `getGroupIndex` returns. A negative index leaves the line out. */
+/** The group index of lines to leave out. */
+export const NO_GROUP = -1;
+
+/** Adds each line to the sums at the index that `getGroupIndex` returns. */
 export function sumLines(
   { ledger }: Books,
   from: Day,
@@ -64,7 +67,7 @@ export function sumLines(
   const lastOrder = new Int32Array(groupCount);
   ledger.forEachLine(from, to, (line, day) => {
     const groupIndex = getGroupIndex(line, day);
-    if (groupIndex < 0 || line.kind === "cancelled") return;
+    if (groupIndex === NO_GROUP || line.kind === "cancelled") return;
     const sums = groups[groupIndex]!;
     sums.lines++;
     sums.referral += line.referral;
@@ -94,13 +97,14 @@ export function sumGroups<Key>(
   to: Day,
   getKey: (sku: Sku) => Key,
 ): Map<Key | null, Sums> {
-  const indexByKey = new Map<Key | null, number>([[null, 0]]);
+  const groupWithoutSku = 0;
+  const indexByKey = new Map<Key | null, number>([[null, groupWithoutSku]]);
   const indexBySku = books.skus.map((sku) => {
     const key = getKey(sku);
     if (!indexByKey.has(key)) indexByKey.set(key, indexByKey.size);
     return indexByKey.get(key)!;
   });
-  const groups = sumLines(books, from, to, indexByKey.size, ({ sku }) => indexBySku[sku] ?? 0);
+  const groups = sumLines(books, from, to, indexByKey.size, ({ sku }) => indexBySku[sku] ?? groupWithoutSku);
   const sumsByKey = new Map<Key | null, Sums>();
   for (const [key, index] of indexByKey) {
     const sums = groups[index]!;

@@ -155,8 +155,10 @@ function reorder(sku: ListedSku, habit: Habit, { day, shipped }: SimulatedDay): 
 }
 
 function receiveDeliveries({ consignments, habits }: Books, { day, lines }: SimulatedDay): void {
-  const recent = consignments.slice(consignments.findLastIndex(({ sent }) => sent < day - MAX_LEAD_DAYS) + 1);
-  for (const consignment of recent.filter(({ due }) => due === day)) {
+  const recentConsignments = consignments.slice(
+    consignments.findLastIndex(({ sent }) => sent < day - MAX_LEAD_DAYS) + 1,
+  );
+  for (const consignment of recentConsignments.filter(({ due }) => due === day)) {
     for (const item of consignment.items) {
       const { index, offer } = item.sku;
       const isUnitMissing = seededRandom(habits[index]!.seed, MISSING_UNIT, day) < 0.03;

@@ -150,6 +150,7 @@ export function disconnectAmazon(workspace: Workspace): void {
 
 /** Returns "started" if the checks have started. Otherwise, returns the reason that the user has to start them. */
 export function connectAmazon(workspace: Workspace, now: number) {
+  // Cancel the checks of an earlier connection, and remove its results.
   disconnectAmazon(workspace);
   workspace.mode = "connecting";
   const outcome = getActivationOutcome(workspace);

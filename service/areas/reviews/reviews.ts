@@ -117,6 +117,7 @@ export function scheduleRequests(workspace: Workspace, reviews: Reviews, campaig
     let skipReason = rules.getSkipReason(order, campaign.onSince);
     // If the send day was moved to an earlier day, requests that are now overdue are sent immediately.
     if (skipReason === "send_day_passed" && plannedIds.has(order.id)) skipReason = null;
+    // If the order was already skipped, keep that request as it is.
     if (skipReason === "window_closed" || (skipReason && existingRequest)) continue;
     const dueTime = Math.max(rules.getDueTime(order), campaign.onSince);
     reviews.requests.set(order.id, createRequest(order, campaign, dueTime, skipReason, now));

@@ -108,7 +108,7 @@ const getSampleEvents = defineState("settings.audit-past", (workspace: Workspace
 
   const start = today - 60 * DAY;
   if (hadAmazon)
-    addEvent(start, people[0]!.email, "integration.connect", { target: "Amazon Seller Account" });
+    addEvent(start, PEOPLE.owner.email, "integration.connect", { target: "Amazon Seller Account" });
   for (let day = start; day < today; day += DAY) {
     const activePeople = people.filter(() => rng.chance(hadAmazon ? 0.45 : 0.05));
     for (const person of activePeople) addSession(day, person);
