@@ -86,6 +86,7 @@ process.env.NODE_COMPILE_CACHE ??= join(root, ".cache", "node");
 
 if (isSupportedNode) {
   module.enableCompileCache();
+  // Remove the command, so that the script gets the same arguments as if it had been started directly.
   process.argv.splice(1, 2, script);
   await import(pathToFileURL(script).href);
 } else if (!existsSync(node)) {

@@ -67,6 +67,7 @@ async function measurePause(page: Page, action: Action): Promise<number> {
 
 /** Returns how many bytes the service sends while the work runs. */
 async function countSentBytes(work: () => Promise<void>): Promise<number> {
+  // Requests share connections, so only count what each connection sends between a request's start and end.
   let bytes = 0;
   const handleStart = (message: unknown) => {
     bytes -= (message as { socket: Socket }).socket.bytesWritten;

@@ -47,11 +47,10 @@ export class ActivityTracker {
     } catch {
       return;
     }
-    if (status === 202 && method !== "GET" && typeof response?.job_id === "string") {
-      this.#jobs.set(response.job_id, this.#now());
-    }
-    if (polledJobId && (response?.status === "succeeded" || response?.status === "failed"))
-      this.#jobs.delete(polledJobId);
+    const hasStartedJob = status === 202 && method !== "GET";
+    if (hasStartedJob && typeof response?.job_id === "string") this.#jobs.set(response.job_id, this.#now());
+    const hasEnded = response?.status === "succeeded" || response?.status === "failed";
+    if (polledJobId && hasEnded) this.#jobs.delete(polledJobId);
   }
 
   /** Returns a sentence that tells the user what is running, or null if nothing is. */

@@ -201,7 +201,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
       const page = this.#pages.get(sessionId);
       this.#pages.delete(sessionId);
-      if (page !== this.contents) return;
+      const isMainPage = page === this.contents;
+      if (!isMainPage) return;
       this.browserExited = new Promise((resolve) => this.on("closed", resolve));
       devtools.sendAndForget("Browser.close");
     });
