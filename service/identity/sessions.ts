@@ -121,6 +121,7 @@ export function renewSession(service: Service, refreshToken: string) {
   const claims = verifyClaims(service, refreshToken, "refresh");
   if (!claims) return undefined;
   const turn = Number(claims.turn);
+  // Accept a session that the service doesn't know, because its data may have been reset since.
   const session = getSessions(service).get(claims.sid) ?? { turn, turnedAt: 0, over: false };
   getSessions(service).set(claims.sid, session);
   const isCurrentToken = turn === session.turn;

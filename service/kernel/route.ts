@@ -93,6 +93,7 @@ const expandPath = (path: string) =>
 
 const compilePath = (route: Route, path: string) => ({
   route,
+  // "~" comes after all letters, so fixed segments come before parameters.
   sortKey: path.replace(/:\w+/g, "~"),
   parameterNames: Array.from(path.matchAll(/:(\w+)/g), (match) => match[1]!),
   pattern: new RegExp(`^${path.replaceAll(".", "\\.").replace(/:\w+/g, "([^/]+)")}$`),

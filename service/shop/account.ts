@@ -416,6 +416,7 @@ export class Account {
     if (price !== undefined && !changesLimits) this.#savePrice(name, price);
     else {
       getSavedAccount(this.#workspace).changes.push({ day: this.today, change });
+      // Later price changes must come after this one, so start a new series.
       this.#repricing = null;
     }
     // Don't recalculate costs and sales rates, because they don't depend on prices. This keeps repricing all listings

@@ -61,8 +61,11 @@ export function addOwnOffers(world: World, workspace: Workspace): World {
       .map((offer, i) => ({ ...offer, buyBox: i === 0 }));
   }
 
-  const getLowestPrice = (price: number | null, ownOffers: OwnOffers) =>
-    ownOffers.reduce((lowest: number | null, it) => Math.min(lowest ?? it.price, it.price), price);
+  function getLowestPrice(marketPrice: number | null, ownOffers: OwnOffers): number | null {
+    if (ownOffers.length === 0) return marketPrice;
+    const ownPrice = Math.min(...ownOffers.map(({ price }) => price));
+    return marketPrice === null ? ownPrice : Math.min(marketPrice, ownPrice);
+  }
 
   function mergeMarket(product: Product, market: Market): Market {
     const ownOffers = findOwnOffers(product, market.at, isNew);

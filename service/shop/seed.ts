@@ -133,6 +133,7 @@ function pickProducts({ world }: Books, rng: Random, count: number) {
     .map((product) => ({ product, ...getMarketOn(product, LAST_LISTING_DAY) }));
   const hasModerateSales = ({ monthlySales, offerCount }: Market) =>
     monthlySales / (offerCount + 1) <= MAX_SALES_PER_SELLER;
+  // Replace products that sell too well, as long as there are others.
   const others = profitable.slice(maxCount).filter(hasModerateSales);
   return profitable.slice(0, maxCount).map((it) => (hasModerateSales(it) ? it : (others.pop() ?? it)));
 }

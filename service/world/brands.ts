@@ -33,6 +33,7 @@ const BRANDS = [
 
 /** A category's own brands, largest first, and a few from the next category. */
 export function getCategoryBrands(category: Category): string[] {
+  // The categories take turns in picking a brand.
   const getBrandsAt = (index: number) =>
     BRANDS.filter((_, i) => i % CATEGORIES.length === index % CATEGORIES.length);
   const categoryIndex = CATEGORIES.indexOf(category);

@@ -52,9 +52,11 @@ const roundToShopPrice = (amount: number) => roundToCents(Math.max(1, Math.round
  */
 function isUnavailable({ seed, listedAt }: Product, day: number): boolean {
   if (day < toUtcDay(listedAt)) return true;
+  // Fortnights start on different days, so that products aren't all unavailable at the same time.
   const shiftedDay = day + (seed % 14);
   const fortnight = Math.floor(shiftedDay / 14);
   if (seededRandom(seed, GAP, fortnight) >= 0.03) return false;
+  // The negative number gives the fortnight a second random number.
   const gapDays = 3 + seededRandom(seed, GAP, -fortnight) * 9;
   return shiftedDay % 14 < gapDays;
 }

@@ -15,6 +15,7 @@ export function wasChecked({ seed }: Product, day: number): boolean {
   const dayOfPeriod = shiftedDay % 12;
   const isRarelyChecked = seed % 23 === 0;
   if (isRarelyChecked) return dayOfPeriod < 1 + seededRandom(seed, PAUSE, period) * 3;
+  // The negative number gives the period a second random number.
   const hasPause = seededRandom(seed, PAUSE, period) <= 0.04;
   return !hasPause || dayOfPeriod > 2 + seededRandom(seed, PAUSE, -period) * 4;
 }
@@ -55,7 +56,8 @@ export function findBlip(product: Product, day: number): Blip | undefined {
   if (seed % 5 === 0 && seededRandom(seed, MERGE, day) < 0.008) {
     return { cause: "variations", start, end: start + 3 * HOUR, added: 12 + 3 * sellers.length };
   }
-  if (churn < 0.15 || seed % 3 !== 0 || seededRandom(seed, VISIT, day) > churn / 3) return undefined;
+  const canHaveVisits = churn >= 0.15 && seed % 3 === 0;
+  if (!canHaveVisits || seededRandom(seed, VISIT, day) > churn / 3) return undefined;
   const random = seededRandom(seed, VISIT, -day);
   return {
     cause: "visit",

@@ -69,9 +69,13 @@ export const LARGE_SELLER_COUNT = 1500;
  * changes all three words from one seller to the next.
  */
 function createSellerName(index: number): string {
-  const n = (index * 16_337) % (FIRST_WORDS.length * SECOND_WORDS.length * LAST_WORDS.length);
-  const rest = Math.floor(n / FIRST_WORDS.length);
-  return `${FIRST_WORDS[n % FIRST_WORDS.length]} ${SECOND_WORDS[rest % SECOND_WORDS.length]} ${LAST_WORDS[Math.floor(rest / SECOND_WORDS.length)]}`;
+  const nameCount = FIRST_WORDS.length * SECOND_WORDS.length * LAST_WORDS.length;
+  const nameNumber = (index * 16_337) % nameCount;
+  const firstWord = FIRST_WORDS[nameNumber % FIRST_WORDS.length];
+  const rest = Math.floor(nameNumber / FIRST_WORDS.length);
+  const secondWord = SECOND_WORDS[rest % SECOND_WORDS.length];
+  const lastWord = LAST_WORDS[Math.floor(rest / SECOND_WORDS.length)];
+  return `${firstWord} ${secondWord} ${lastWord}`;
 }
 
 /** The sellers, largest first. */

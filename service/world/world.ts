@@ -139,12 +139,13 @@ export function createWorld(
   const key = `${count} ${firstDay} ${seed}`;
   const worldData = worldDataByKey.get(key) ?? createWorldData(seed, count, firstDay);
   worldDataByKey.set(key, worldData);
-  let latest = { added: 0, productIndex: worldData.initialIndex };
+  let latest = { newProductCount: 0, productIndex: worldData.initialIndex };
   /** Returns the products that have come out so far. They don't disappear if the clock is set back. */
   function getProductIndex() {
     // Use the present time. Otherwise, catching up on past days would add products one day at a time.
-    const added = countNewProducts(toUtcDay(clock.getActualTime()), count, firstDay);
-    if (added > latest.added) latest = { added, productIndex: worldData.createExtendedIndex(added) };
+    const newProductCount = countNewProducts(toUtcDay(clock.getActualTime()), count, firstDay);
+    if (newProductCount > latest.newProductCount)
+      latest = { newProductCount, productIndex: worldData.createExtendedIndex(newProductCount) };
     return latest.productIndex;
   }
   const getListings = (seller: Seller) => getProductIndex().getListingsBySeller().get(seller) ?? [];

@@ -41,8 +41,8 @@ export function useFeedKeyboard(
     listRef.current?.querySelectorAll<HTMLElement>("[data-feed-row]")[index]?.focus();
   const focusedElement = useRef<Element | null>(null);
   useLayoutEffect(() => {
-    if (focusedElement.current?.isConnected === false && document.activeElement === document.body)
-      focusRow(activeIndex);
+    const hasFocusedRowLeft = focusedElement.current?.isConnected === false;
+    if (hasFocusedRowLeft && document.activeElement === document.body) focusRow(activeIndex);
   });
   const focusActiveRow = () => focusRow(activeIndex);
   usePageKeys({ j: focusActiveRow, k: focusActiveRow });
