@@ -102,7 +102,7 @@ export interface Consignment {
   sent: Day;
   /** When the carrier picks it up, if that is later than `sent`. */
   leaves?: Day;
-  /** When a simulated shipment arrives. Null for people's own shipments, whose arrival `receive` reports. */
+  /** When a simulated shipment arrives. Null for people's own shipments, whose arrival `recordArrival` reports. */
   due: Day | null;
   closed: boolean;
   /** Amazon's fees for the consignment. They're refunded if it's canceled. */
