@@ -23,8 +23,11 @@ export function warmUp(control: Control) {
   async function prepare(path: string) {
     if (!workspace) return;
     try {
-      do await waitForEventLoop();
-      while (catchUpOneDay(workspace) || runNextTask(workspace));
+      let hasMoreWork = true;
+      while (hasMoreWork) {
+        await waitForEventLoop();
+        hasMoreWork = catchUpOneDay(workspace) || runNextTask(workspace);
+      }
     } catch (error) {
       console.error(error);
     }

@@ -24,9 +24,9 @@ export interface Grant {
 
 interface Session {
   /** How many times the session's refresh token has been exchanged. */
-  turn: number;
-  turnedAt: number;
-  over: boolean;
+  refreshCount: number;
+  refreshedAt: number;
+  hasEnded: boolean;
 }
 
 const getGrants = defineCache((_: Service) => new Map<string, Grant>());
@@ -105,7 +105,7 @@ function createTokens(service: Service, user: User, sid: string, turn: number) {
 export function openSession(service: Service, { user, nonce, clientId }: Grant) {
   recordSignIn(service, user);
   const sid = randomUUID();
-  getSessions(service).set(sid, { turn: 0, turnedAt: 0, over: false });
+  getSessions(service).set(sid, { refreshCount: 0, refreshedAt: 0, hasEnded: false });
   const idClaims = createClaims(user, "id", sid, service.accessSeconds, {
     aud: clientId,
     ...(nonce && { nonce }),
@@ -120,31 +120,37 @@ export function openSession(service: Service, { user, nonce, clientId }: Grant) 
 export function renewSession(service: Service, refreshToken: string) {
   const claims = verifyClaims(service, refreshToken, "refresh");
   if (!claims) return undefined;
+  /** The session's refresh count when this token was created. */
   const turn = Number(claims.turn);
   // Accept a session that the service doesn't know, because its data may have been reset since.
-  const session = getSessions(service).get(claims.sid) ?? { turn, turnedAt: 0, over: false };
+  const session = getSessions(service).get(claims.sid) ?? {
+    refreshCount: turn,
+    refreshedAt: 0,
+    hasEnded: false,
+  };
   getSessions(service).set(claims.sid, session);
-  const isCurrentToken = turn === session.turn;
-  const isRepeatedRequest = turn === session.turn - 1 && Date.now() - session.turnedAt < REPEAT_LEEWAY_MS;
-  if (!isCurrentToken && !isRepeatedRequest) session.over = true;
-  if (session.over) return undefined;
-  if (isCurrentToken) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
+  const isCurrentToken = turn === session.refreshCount;
+  const isRepeatedRequest =
+    turn === session.refreshCount - 1 && Date.now() - session.refreshedAt < REPEAT_LEEWAY_MS;
+  if (!isCurrentToken && !isRepeatedRequest) session.hasEnded = true;
+  if (session.hasEnded) return undefined;
+  if (isCurrentToken) Object.assign(session, { refreshCount: turn + 1, refreshedAt: Date.now() });
   return createTokens(
     service,
     findOrCreateUser(service, claims.email, claims.name ?? null),
     claims.sid,
-    session.turn,
+    session.refreshCount,
   );
 }
 
 export function endSession(service: Service, refreshToken: string): void {
   const claims = verifyToken(refreshToken, "refresh");
-  if (claims) getSessions(service).set(claims.sid, { turn: 0, turnedAt: 0, over: true });
+  if (claims) getSessions(service).set(claims.sid, { refreshCount: 0, refreshedAt: 0, hasEnded: true });
 }
 
 /** Returns the user of an access token, unless the session has ended. */
 export function findUserByToken(service: Service, token: string): User | undefined {
   const claims = verifyClaims(service, token, "access");
-  if (!claims || getSessions(service).get(claims.sid)?.over) return undefined;
+  if (!claims || getSessions(service).get(claims.sid)?.hasEnded) return undefined;
   return findOrCreateUser(service, claims.email, claims.name ?? null);
 }

@@ -72,11 +72,11 @@ export function getProductHistory(
   keys: readonly SeriesKey[],
   days = 0,
 ): KeepaSeriesMap {
-  const checkedHistory = readHistory(context.workspace.world, product, days, context.now);
+  const recordedHistory = readHistory(context.workspace.world, product, days, context.now);
   // Count all offers here, including Amazon's.
   const history = {
-    ...checkedHistory,
-    readings: checkedHistory.readings.map((it) => ({ ...it, count: it.offerCount })),
+    ...recordedHistory,
+    readings: recordedHistory.readings.map((it) => ({ ...it, count: it.offerCount })),
   };
   const dayByTime = new Map(history.readings.map(({ at }) => [at, new Day(context, product, toUtcDay(at))]));
   return Object.fromEntries(

@@ -14,7 +14,7 @@ const MAX_ROWS = 5000;
 const startBatchJob = defineJob(
   "listings.run",
   4 * SECOND,
-  (context, { id, which: rowsToSend }: { id: string; which: "new" | "failed" }) => {
+  (context, { id, rowsToSend }: { id: string; rowsToSend: "new" | "failed" }) => {
     const batch = requireBatch(context.workspace, id);
     runBatch(context, batch, rowsToSend);
     return toBatchRecord(context.workspace, batch);
@@ -24,7 +24,7 @@ const startBatchJob = defineJob(
 function startBatchRun(context: Context, batchId: string, rowsToSend: "new" | "failed") {
   const { id, filename } = requireBatch(context.workspace, batchId);
   context.addAuditDetails({ target: filename ?? id });
-  return startBatchJob(context, { id, which: rowsToSend }, { key: `${id} ${rowsToSend}` });
+  return startBatchJob(context, { id, rowsToSend }, { key: `${id} ${rowsToSend}` });
 }
 
 export const batchRoutes = [

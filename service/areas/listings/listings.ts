@@ -26,7 +26,7 @@ interface ListingNotes {
   sentAt?: number;
   /** What Amazon hasn't confirmed yet: a change to the listing, or the offer itself if Amazon's response was lost. */
   awaits?: "offer" | "change";
-  checkedAt?: number;
+  individuallyReadAt?: number;
 }
 
 interface StoredListings {
@@ -115,8 +115,8 @@ function getIssues(sku: ListedSku, notes: ListingNotes): ListingIssue[] {
 
 function createEntry(listedSku: ListedSku, stored: StoredListings): ListingEntry {
   const notes = stored.notes.get(listedSku.name) ?? {};
-  const { checkedAt = 0, sentAt = 0 } = notes;
-  const lastReadAt = Math.max(stored.lastImport?.at ?? 0, checkedAt);
+  const { individuallyReadAt = 0, sentAt = 0 } = notes;
+  const lastReadAt = Math.max(stored.lastImport?.at ?? 0, individuallyReadAt);
   const wasReadSinceSent = lastReadAt >= sentAt;
   return {
     listedSku,
@@ -174,7 +174,8 @@ export function toListingRecord(
   const { offer, product, channel } = listedSku;
   const { sent, awaits } = notes;
   const isFbm = channel === "FBM";
-  const readOperation = readAt === notes.checkedAt ? "getListingsItem" : "searchListingsItems";
+  const wasReadIndividually = readAt === notes.individuallyReadAt;
+  const readOperation = wasReadIndividually ? "getListingsItem" : "searchListingsItems";
   return {
     id: getListingId(workspace, listedSku),
     sku: listedSku.name,

@@ -294,7 +294,7 @@ export function checkSubmission(workspace: Workspace, submission: Submission, no
 
   const isDropped = getDroppedIds(workspace).delete(id);
   const hasListing = !isDropped || kind !== "create_offer";
-  if (hasListing) updateListingNotes(workspace, sku, { awaits: undefined, checkedAt: now });
+  if (hasListing) updateListingNotes(workspace, sku, { awaits: undefined, individuallyReadAt: now });
   if (isDropped) {
     markAsFailed(submission, "not_applied", "Amazon has no record of this request.");
     return submission;

@@ -37,8 +37,8 @@ export const pricing = z.object({
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
 });
 type Pricing = Partial<z.output<typeof pricing>>;
-/** The input of a stored job. `asked` contains the overrides. */
-type AnalysisRequest = { asin: string; asked: Pricing };
+/** The input of a stored job. */
+type AnalysisRequest = { asin: string; overrides: Pricing };
 
 function getSaleTerms(
   member: Member,
@@ -99,7 +99,7 @@ export function runAnalysis(
 const startAnalysisJob = defineJob(
   "research.analyze",
   2 * SECOND,
-  (member, { asin, asked: overrides }: AnalysisRequest) => {
+  (member, { asin, overrides }: AnalysisRequest) => {
     const product = requireProduct(member.workspace, asin);
     const savedAnalysis = runAnalysis(member, product, overrides);
     return buildAnalysis(member, product, savedAnalysis, overrides);
@@ -116,7 +116,7 @@ export function getRequotedAnalysis(member: Member, asin: string, overrides: Pri
 const startFeeQuoteJob = defineJob(
   "research.quote-fees",
   0.6 * SECOND,
-  (member, { asin, asked: overrides }: AnalysisRequest) => getRequotedAnalysis(member, asin, overrides),
+  (member, { asin, overrides }: AnalysisRequest) => getRequotedAnalysis(member, asin, overrides),
 );
 
 /** Amazon's fee types for inventory costs, by line of the profit breakdown. */
@@ -295,10 +295,10 @@ export const analysisRoutes = [
   ),
   post("/products/:asin/analyze", AMAZON_READ_OPTIONS, (member) => {
     const { asin } = requireProduct(member.workspace, member.params.asin);
-    return startAnalysisJob(member, { asin, asked: member.parseBody(pricing) });
+    return startAnalysisJob(member, { asin, overrides: member.parseBody(pricing) });
   }),
   post("/products/:asin/fees", AMAZON_READ_OPTIONS, (member) => {
     const { asin } = requireSavedAnalysis(member.workspace, member.params.asin).product;
-    return startFeeQuoteJob(member, { asin, asked: member.parseBody(pricing) });
+    return startFeeQuoteJob(member, { asin, overrides: member.parseBody(pricing) });
   }),
 ];

@@ -66,7 +66,7 @@ export function runCheck(options: CheckOptions): StorefrontChange[] {
     { kind: "storefront", keys: [seller.sellerId], purpose: TRACKING_PURPOSE, cacheMs: 0 },
     createDetailsRead([...new Set([...asinsToLookUp, ...pricedProducts.map(({ asin }) => asin)])]),
   );
-  for (const asin of asinsToLookUp) tracking.detailed.add(asin);
+  for (const asin of asinsToLookUp) tracking.asinsWithDetails.add(asin);
 
   const check = createCheck(options, tokens);
   let findings: Finding[] = [];
@@ -99,7 +99,7 @@ function chooseAsinsToLookUp(
   const { enrich_new_limit, enrich_backfill_limit } = getPrefs(seller);
   const asinsWithoutDetails = listedProducts
     .map(({ asin }) => asin)
-    .filter((asin) => !tracking.detailed.has(asin));
+    .filter((asin) => !tracking.asinsWithDetails.has(asin));
   const isNew = (asin: string) => seller.baselineAt !== null && !seller.products.has(asin);
   const newAsins = new Set(asinsWithoutDetails.filter(isNew).slice(0, enrich_new_limit));
   const otherAsins = asinsWithoutDetails.filter((asin) => !newAsins.has(asin));
@@ -156,7 +156,7 @@ const createSighting = (at: number, { inBaseline }: { inBaseline: boolean }): Si
   firstAt: at,
   lastAt: at,
   inBaseline,
-  missed: 0,
+  missedChecks: 0,
   removedAt: null,
 });
 
@@ -197,7 +197,7 @@ function recordBaseline(
   for (let pastTime = at - DAY; pastTime > at - WEEK; pastTime -= DAY) {
     for (const product of world.getStorefront(worldSeller, pastTime)) {
       if (seller.products.has(product.asin)) continue;
-      const sighting = { ...createSighting(pastTime, { inBaseline: true }), missed: 1 };
+      const sighting = { ...createSighting(pastTime, { inBaseline: true }), missedChecks: 1 };
       seller.products.set(product.asin, sighting);
       findings.push(
         createRemovalFinding(product.asin, sighting, { ...catchUpDetails, likely: true, confirmed_at: null }),
@@ -228,12 +228,12 @@ function recordArrivals(options: CheckOptions, check: Check, listedProducts: Pro
       check.added.push(asin);
       check.returned++;
       findings.push({ kind: "sf_returned", asin, line, details: null });
-    } else if (sighting.missed > 0) {
+    } else if (sighting.missedChecks > 0) {
       const mistakenRemoval = findSuspectedRemoval(seller, asin);
       seller.events = seller.events.filter((it) => it !== mistakenRemoval);
     }
     sighting.lastAt = at;
-    sighting.missed = 0;
+    sighting.missedChecks = 0;
     sighting.removedAt = null;
   }
 
@@ -249,7 +249,7 @@ function recordNewProduct({ tracking, seller, at }: CheckOptions, product: Produ
   const { asin, listedAt } = product;
   seller.products.set(asin, createSighting(at, { inBaseline: false }));
   const finding = { kind: "sf_new", asin, line: "New in the storefront." };
-  if (!tracking.detailed.has(asin)) return { ...finding, details: null };
+  if (!tracking.asinsWithDetails.has(asin)) return { ...finding, details: null };
   if (listedAt > at - getPrefs(seller).new_listing_days * DAY) return createListingFinding(product);
   return { ...finding, details: { listing_age: "older", listed_since: toIsoString(listedAt) } };
 }
@@ -263,13 +263,13 @@ function recordDepartures({ seller, at }: CheckOptions, check: Check): Finding[]
   const findings: Finding[] = [];
   for (const [asin, sighting] of seller.products) {
     if (sighting.lastAt === at || sighting.removedAt !== null) continue;
-    sighting.missed++;
-    if (sighting.missed < removal_confirmations) continue;
+    sighting.missedChecks++;
+    if (sighting.missedChecks < removal_confirmations) continue;
     sighting.removedAt = at;
     check.removed.push(asin);
     const suspectedDetails = findSuspectedRemoval(seller, asin)?.details;
     if (suspectedDetails) suspectedDetails.confirmed_at = toIsoString(at);
-    else findings.push(createRemovalFinding(asin, sighting, { checks_missing: sighting.missed }));
+    else findings.push(createRemovalFinding(asin, sighting, { checks_missing: sighting.missedChecks }));
   }
   return findings;
 }

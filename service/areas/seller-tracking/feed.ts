@@ -64,7 +64,9 @@ function getRows(context: Context): FeedRow[] {
   const findDetails = createDetailsFinder(workspace);
   const dayByAsin = new Map<string, Day>();
   const hasState = (sighting: Sighting) =>
-    state === "new" ? sighting.missed === 0 && !sighting.inBaseline : getSightingState(sighting) === state;
+    state === "new"
+      ? sighting.missedChecks === 0 && !sighting.inBaseline
+      : getSightingState(sighting) === state;
 
   const matchesAmazonFilter = (day: Day | undefined) => !amazon || day?.hasAmazon === (amazon === "on");
 
@@ -137,15 +139,15 @@ function filterFreeAsins(context: Context, asins: readonly string[]): string[] {
 function fillDetails(context: Context) {
   const { workspace } = context;
   const { asins, confirm } = context.parseBody(z.object({ asins: z.array(asin).max(200), confirm: flag }));
-  const { detailed: detailedAsins } = getTracking(workspace);
+  const { asinsWithDetails } = getTracking(workspace);
   const missingAsins = [...new Set(asins)].filter(
-    (it) => !detailedAsins.has(it) && workspace.world.findProduct(it),
+    (it) => !asinsWithDetails.has(it) && workspace.world.findProduct(it),
   );
   const asinsToFill = confirm ? missingAsins : filterFreeAsins(context, missingAsins);
   if (confirm) requirePermission(context, "work");
   if (asinsToFill.length > 0)
     spendTokens(context, { isConfirmed: true, reads: [createDetailsRead(asinsToFill)] });
-  for (const it of asinsToFill) detailedAsins.add(it);
+  for (const it of asinsToFill) asinsWithDetails.add(it);
   return { updated: asinsToFill.length };
 }
 

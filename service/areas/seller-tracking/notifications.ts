@@ -28,7 +28,7 @@ const NOTIFICATION_KINDS: Record<string, { pref: keyof StorefrontPrefs; noun: st
 /** Sends a seller's changes in one notification. Once the daily limit is reached, they wait until the next day. */
 export function notifyAboutChanges(
   workspace: Workspace,
-  { detailed: detailedAsins }: TrackingState,
+  { asinsWithDetails }: TrackingState,
   seller: SellerRecord,
   changes: readonly StorefrontChange[],
   now: number,
@@ -36,20 +36,22 @@ export function notifyAboutChanges(
   const prefs = getPrefs(seller);
   const channels = (["in_app", "email"] as const).filter((channel) => prefs[channel]);
   if (channels.length === 0 || prefs.max_notifications_per_day === 0) {
-    seller.untold = [];
+    seller.unreportedChanges = [];
     return;
   }
   // Filter the waiting changes again, because the preferences may have changed since.
-  const pendingChanges = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))].filter(
-    ({ kind }) => prefs[NOTIFICATION_KINDS[kind]!.pref],
-  );
-  seller.untold = pendingChanges;
-  seller.toldAt = seller.toldAt.filter((sentAt) => toUtcDay(sentAt) === toUtcDay(now));
-  if (pendingChanges.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
+  const pendingChanges = [
+    ...seller.unreportedChanges,
+    ...changes.map(({ kind, asin }) => ({ kind, asin })),
+  ].filter(({ kind }) => prefs[NOTIFICATION_KINDS[kind]!.pref]);
+  seller.unreportedChanges = pendingChanges;
+  seller.notificationTimes = seller.notificationTimes.filter((sentAt) => toUtcDay(sentAt) === toUtcDay(now));
+  if (pendingChanges.length === 0 || seller.notificationTimes.length >= prefs.max_notifications_per_day)
+    return;
 
   const sellerName = getSellerName(workspace, seller);
   const getProductName = (asin: string) =>
-    detailedAsins.has(asin) ? `“${workspace.world.findProduct(asin)!.title}”` : asin;
+    asinsWithDetails.has(asin) ? `“${workspace.world.findProduct(asin)!.title}”` : asin;
   const summaries: string[] = [];
   for (const [kind, { noun }] of Object.entries(NOTIFICATION_KINDS)) {
     const changesOfKind = pendingChanges.filter((it) => it.kind === kind);
@@ -72,6 +74,6 @@ export function notifyAboutChanges(
     },
     now,
   );
-  seller.untold = [];
-  seller.toldAt.push(now);
+  seller.unreportedChanges = [];
+  seller.notificationTimes.push(now);
 }

@@ -9,7 +9,7 @@ export interface Sighting {
   lastAt: number;
   inBaseline: boolean;
   /** How many checks in a row didn't find it. */
-  missed: number;
+  missedChecks: number;
   removedAt: number | null;
 }
 
@@ -55,20 +55,20 @@ export interface SellerRecord {
    * The values that the next check compares with: those in the last notification, or else the first ones seen. If a
    * check doesn't read a value, the next comparison of that value starts over.
    */
-  told?: { count?: number; prices: Map<string, number> };
+  lastReported?: { count?: number; prices: Map<string, number> };
   /** Checks and events are sorted from oldest to newest. */
   checks: Check[];
   events: StorefrontChange[];
   /** Changes that are waiting for a notification, and when today's notifications were sent. */
-  untold: Pick<StorefrontChange, "kind" | "asin">[];
-  toldAt: number[];
+  unreportedChanges: Pick<StorefrontChange, "kind" | "asin">[];
+  notificationTimes: number[];
 }
 
 export interface TrackingState {
   /** In the order in which they were added. */
   sellers: Map<string, SellerRecord>;
   /** The ASINs of products whose details Keepa has returned. */
-  detailed: Set<string>;
+  asinsWithDetails: Set<string>;
   budget: number;
 }
 
@@ -88,8 +88,8 @@ export const createSellerRecord = (
   products: new Map(),
   checks: [],
   events: [],
-  untold: [],
-  toldAt: [],
+  unreportedChanges: [],
+  notificationTimes: [],
   ...fields,
 });
 
@@ -102,15 +102,15 @@ export const isScheduled = ({ status, isWatched }: SellerRecord) => status === "
 
 export const isComplete = ({ status }: Check) => status === "ok" || status === "baseline";
 
-export function getSightingState({ missed, removedAt }: Sighting) {
+export function getSightingState({ missedChecks, removedAt }: Sighting) {
   if (removedAt !== null) return "removed";
-  return missed > 0 ? "missing" : "observed";
+  return missedChecks > 0 ? "missing" : "observed";
 }
 
 /** Returns the products in the latest list. */
 export function getObservedAsins({ products }: SellerRecord): string[] {
   const asins: string[] = [];
-  for (const [asin, { missed }] of products) if (missed === 0) asins.push(asin);
+  for (const [asin, { missedChecks }] of products) if (missedChecks === 0) asins.push(asin);
   return asins;
 }
 

@@ -104,7 +104,7 @@ export function createSampleTracking(workspace: Workspace): TrackingState {
   const { world, sample, hasKeepa } = workspace;
   const tracking: TrackingState = {
     sellers: new Map(),
-    detailed: new Set(),
+    asinsWithDetails: new Set(),
     budget: sample === "live" ? 10_000 : 1000,
   };
   if (!sample) return tracking;

@@ -22,9 +22,9 @@ interface Comparison {
 export function findStorefrontChanges(comparison: Comparison): Finding[] {
   const { seller, pricedProducts, previousAsins, listedProducts } = comparison;
   const prefs = getPrefs(seller);
-  const previousReport = seller.told;
-  const report: SellerRecord["told"] = { prices: new Map() };
-  seller.told = report;
+  const previousReport = seller.lastReported;
+  const report: SellerRecord["lastReported"] = { prices: new Map() };
+  seller.lastReported = report;
   const findings: Finding[] = [];
   const addFinding = (kind: string, line: string | null, asin: string | null = null) => {
     if (line) findings.push({ kind, asin, line, details: null });
@@ -66,7 +66,7 @@ function getComparedPrices(
 ): Change | undefined {
   const current = world.getMarket(product, at).price ?? reportedPrice;
   if (!current) return;
-  const wasListed = seller.products.get(product.asin)?.missed === 0;
+  const wasListed = seller.products.get(product.asin)?.missedChecks === 0;
   if (!wasListed) return { previous: current, current };
   const previous = reportedPrice ?? world.getMarket(product, previousCheckAt).price;
   return { previous: previous || current, current };
@@ -92,7 +92,9 @@ function describeMixShift({ world, seller, previousAsins, listedProducts }: Comp
   const smallerCount = Math.min(previousAsins.length, listedProducts.length);
   if (smallerCount === 0) return null;
   // Return early if too few products changed to shift the mix, as on most days.
-  const unchangedCount = listedProducts.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
+  const unchangedCount = listedProducts.filter(
+    ({ asin }) => seller.products.get(asin)?.missedChecks === 0,
+  ).length;
   const changedCount = previousAsins.length + listedProducts.length - 2 * unchangedCount;
   const changedPercent = (100 * changedCount) / smallerCount;
   if (changedPercent < mix_shift_points - 1) return null;

@@ -29,9 +29,9 @@ const MIN_CHECK_INTERVAL = 15 * MINUTE;
 
 /** Returns a function that finds a product, if Keepa has already returned its details. */
 export function createDetailsFinder(workspace: Workspace) {
-  const { detailed: detailedAsins } = getTracking(workspace);
+  const { asinsWithDetails } = getTracking(workspace);
   return (asin: string | null) =>
-    asin && detailedAsins.has(asin) ? workspace.world.findProduct(asin) : undefined;
+    asin && asinsWithDetails.has(asin) ? workspace.world.findProduct(asin) : undefined;
 }
 
 const eventsSchema = z.object({

@@ -110,7 +110,7 @@ const scheduleChecks = defineTask<void>("seller-tracking.turn", (workspace, _, n
   const tracking = getTracking(workspace);
   const scheduledSellers = getTrackedSellers(workspace).filter(isScheduled);
   for (const seller of scheduledSellers)
-    if (seller.untold.length > 0) notifyAboutChanges(workspace, tracking, seller, [], now);
+    if (seller.unreportedChanges.length > 0) notifyAboutChanges(workspace, tracking, seller, [], now);
   const dueSellers = scheduledSellers
     .filter(({ nextAt }) => nextAt <= now)
     .sort((a, b) => a.nextAt - b.nextAt);

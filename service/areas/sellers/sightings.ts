@@ -47,7 +47,7 @@ export function getRecentSightings(
     : new Set([...observations.getProducts().map(({ asin }) => asin), ...watchedProducts.keys()]);
   return [...asins]
     .flatMap((asin) =>
-      [...observations.getByAsin(asin), ...(watchedProducts.get(asin)?.looks ?? [])].sort(
+      [...observations.getByAsin(asin), ...(watchedProducts.get(asin)?.pastObservations ?? [])].sort(
         (a, b) => a.at - b.at,
       ),
     )

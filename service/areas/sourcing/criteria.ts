@@ -125,7 +125,7 @@ function toOwnCriteria(settings: SourcingSettings, defaults: SourcingSettings): 
 /** The criteria for scheduled work, and for members without a personal copy. */
 export const getWorkspaceSettings = (workspace: Workspace) => getDefaults(workspace).settings;
 
-const combinedSettingsCache = defineCache((settings: SourcingSettings) =>
+const getCombinedSettings = defineCache((settings: SourcingSettings) =>
   defineCache((choices: Choices) => ({ ...settings, ...choices })),
 );
 
@@ -138,8 +138,7 @@ export function getMemberSettings(member: Parameters<typeof getOwnCriteria>[0]):
   if (settings) return settings;
   const workspaceSettings = getWorkspaceSettings(member.workspace);
   if (!choices) return workspaceSettings;
-  const applyChoices = combinedSettingsCache(workspaceSettings);
-  return applyChoices(choices);
+  return getCombinedSettings(workspaceSettings)(choices);
 }
 
 function saveDefaults(

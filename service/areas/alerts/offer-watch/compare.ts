@@ -46,7 +46,7 @@ function compareSellerOffer(
   offers: readonly Offer[],
   now: number,
 ): DetectedChange[] {
-  const { lacked: wasMissingBySeller } = getWatchedProduct(watch, asin);
+  const { wasMissingBySeller } = getWatchedProduct(watch, asin);
   const key = getOfferKey(followedId, asin);
   const knownOffer = watch.offers.get(key);
   const offer = offers.slice(0, MAX_LISTED_OFFERS).find(({ seller }) => seller.id === seller_id);
@@ -62,7 +62,7 @@ function compareSellerOffer(
   if (knownOffer) return recordSighting(knownOffer, sighting, buyBoxPrice, watch.settings);
 
   const newOffer = { followedId, asin, inBaseline: isFirstCheck, firstAt: now, removedAt: null, misses: [] };
-  watch.offers.set(key, { ...newOffer, state: "observed", toldPrice: price, history: [sighting] });
+  watch.offers.set(key, { ...newOffer, state: "observed", lastReportedPrice: price, history: [sighting] });
   if (isFirstCheck) return [];
   return [{ kind: wasEverMissing ? "new" : "first_observed", details: { price, fulfillment } }];
 }
@@ -72,9 +72,9 @@ function compareOfferCount(
   offerCount: number,
   { offer_count_min_delta, offer_count_pct }: Required<OfferWatchSettingsInput>,
 ): DetectedChange | undefined {
-  const previousCount = product.toldCount ?? product.offerCount ?? offerCount;
+  const previousCount = product.lastReportedCount ?? product.offerCount ?? offerCount;
   const hasMoved = hasChangedBy(previousCount, offerCount, offer_count_min_delta, offer_count_pct);
-  product.toldCount = hasMoved ? offerCount : previousCount;
+  product.lastReportedCount = hasMoved ? offerCount : previousCount;
   return hasMoved ? { kind: "offer_count", details: { old: previousCount, new: offerCount } } : undefined;
 }
 
@@ -86,7 +86,7 @@ function recordSighting(
 ): DetectedChange[] {
   const changes = findDifferences(knownOffer, sighting, buyBoxPrice, settings);
   if (changes.some(({ kind }) => kind === "price" || kind === "returned"))
-    knownOffer.toldPrice = sighting.price;
+    knownOffer.lastReportedPrice = sighting.price;
   const history = [sighting, ...knownOffer.history.slice(0, MAX_SIGHTINGS - 1)];
   Object.assign(knownOffer, { state: "observed", removedAt: null, misses: [], history });
   return changes;
@@ -118,17 +118,17 @@ function findDifferences(
   const { price, fulfillment, buyBox } = current;
   if (knownOffer.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];
   const [lastSighting] = knownOffer.history;
-  const { toldPrice: reportedPrice } = knownOffer;
+  const { lastReportedPrice } = knownOffer;
   const changes: DetectedChange[] = [];
   if (
     hasChangedBy(
-      reportedPrice,
+      lastReportedPrice,
       price,
       Number(settings.price_change_min_usd),
       Number(settings.price_change_pct),
     )
   )
-    changes.push({ kind: "price", details: { old: reportedPrice, new: price } });
+    changes.push({ kind: "price", details: { old: lastReportedPrice, new: price } });
   if (lastSighting.fulfillment !== fulfillment)
     changes.push({ kind: "fulfillment", details: { old: lastSighting.fulfillment, new: fulfillment } });
   if (settings.alert_buy_box && lastSighting.buyBox !== buyBox)

@@ -23,11 +23,11 @@ export interface WatchedProduct {
    * The offer count that the next check compares with: the last reported count, or the first count seen if none has
    * been reported.
    */
-  toldCount?: number;
+  lastReportedCount?: number;
   /** Past checks of the product's offers: one per week, plus the latest. */
-  looks?: Observation[];
+  pastObservations?: Observation[];
   /** For each seller ID, whether the seller was ever missing from a complete list of offers. */
-  lacked: Map<string, boolean>;
+  wasMissingBySeller: Map<string, boolean>;
 }
 
 export interface Sighting {
@@ -50,7 +50,7 @@ export interface SeenOffer {
    * The price that the next check compares with: the last reported price, or the first price seen if none has been
    * reported.
    */
-  toldPrice: number;
+  lastReportedPrice: number;
   /** The times of complete checks that didn't find this offer, since it was last seen. */
   misses: number[];
   /** Newest first. */
@@ -87,6 +87,6 @@ export const getActiveSellers = ({ sellers }: OfferWatch) =>
 /** Returns the data stored about a product, and creates it if there is none. */
 export function getWatchedProduct({ products }: OfferWatch, asin: string): WatchedProduct {
   const initial = { isManual: false, isConfirmed: false, checkedAt: null, status: null, offerCount: null };
-  if (!products.has(asin)) products.set(asin, { ...initial, lacked: new Map() });
+  if (!products.has(asin)) products.set(asin, { ...initial, wasMissingBySeller: new Map() });
   return products.get(asin)!;
 }

@@ -109,7 +109,11 @@ function checkProduct(
     return;
   }
   getLastCheckTimes(workspace).set(asin, now);
-  watched.looks = addObservation(watched.looks, { asin, at: now, source: "competition" });
+  watched.pastObservations = addObservation(watched.pastObservations, {
+    asin,
+    at: now,
+    source: "competition",
+  });
   for (const change of compareOffers(watch, asin, workspace.world.getOffers(product, now), now)) {
     const alert = shouldReport(watch, change) ? "waiting" : "unwanted";
     watch.changes.unshift({ ...change, id: randomUUID(), asin, at: now, alert });

@@ -106,9 +106,11 @@ function formatRivalPrice(situation: Situation, { type, price, actualPrice }: Ri
 /** The offers that the strategy competes with. */
 function getCompetitors(situation: Situation): Rival[] {
   const { sub_conditions } = situation.config.competitors;
-  return getComparableRivals(situation).filter(({ grade }) =>
-    grade && sub_conditions.length > 0 ? sub_conditions.includes(grade) : grade === situation.grade,
-  );
+  const hasChosenGrades = sub_conditions.length > 0;
+  return getComparableRivals(situation).filter(({ grade }) => {
+    if (grade && hasChosenGrades) return sub_conditions.includes(grade);
+    return grade === situation.grade;
+  });
 }
 
 const isPrime = ({ type }: Rival) => type !== "fbm";

@@ -16,7 +16,8 @@ export const DropdownMenuSub = Primitive.Sub;
 export const DropdownMenuTrigger = createStyledComponent(Primitive.Trigger, "dropdown-menu-trigger");
 
 function keepMovedFocus(event: Event): void {
-  const triggerId = (event.target as Element).getAttribute("aria-labelledby") ?? "";
+  const menu = event.target as Element;
+  const triggerId = menu.getAttribute("aria-labelledby") ?? "";
   if (hasFocusMovedOn(document.getElementById(triggerId))) event.preventDefault();
 }
 

@@ -83,8 +83,8 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const table = useDataTable(props);
   const { pageRows, selected } = table;
   const focus = useRowFocus(table, props);
-  const [overflowingIds, setOverflowingIds] = useState("");
-  const view = useTableView(table, overflowingIds.split(","));
+  const [overflowingColumnIds, setOverflowingColumnIds] = useState("");
+  const view = useTableView(table, overflowingColumnIds.split(","));
 
   const content = getContent(props, table);
   const firstRun = content === "empty" && !props.filtered && props.empty?.firstRun;
@@ -130,7 +130,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               aria-label={caption}
               density={table.density}
               stickyHeader
-              onColumnsHidden={setOverflowingIds}
+              onColumnsHidden={setOverflowingColumnIds}
               aria-busy={content === "loading" || undefined}
               aria-rowcount={pageRows.length > MAX_RENDERED_ROWS ? pageRows.length + 1 : undefined}
             >
@@ -166,7 +166,7 @@ function getContent<Row>(
   return isEmpty ? "empty" : "rows";
 }
 
-function useTableView<Row>(table: TableState<Row>, overflowingIds: string[]): TableView {
+function useTableView<Row>(table: TableState<Row>, overflowingColumnIds: string[]): TableView {
   const { density, setDensity, toggleColumn, moveColumn, resetColumns } = table;
   const columns = table.allColumns.map((column, position) => {
     const hideable = isColumnHideable(column, position);
@@ -175,7 +175,7 @@ function useTableView<Row>(table: TableState<Row>, overflowingIds: string[]): Ta
       label: columnLabel(column),
       hideable,
       visible: !hideable || !table.hidden.includes(column.id),
-      fits: !overflowingIds.includes(column.id),
+      fits: !overflowingColumnIds.includes(column.id),
     };
   });
   return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };

@@ -26,7 +26,7 @@ const createMutation = <Input, Data>(
 ): MutationDefinition<Input, Data> => ({ send, updatesQuery: getQueryKey, invalidates: LISTINGS_KEYS });
 
 type AmazonOptions<Input, Data> = Pick<MutationDefinition<Input, Data>, "updatesQuery"> & {
-  isReadOnly?(input: Input): boolean;
+  leavesAmazonUnchanged?(input: Input): boolean;
 };
 
 /**
@@ -34,11 +34,11 @@ type AmazonOptions<Input, Data> = Pick<MutationDefinition<Input, Data>, "updates
  */
 const createAmazonMutation = <Input, Data>(
   send: (input: Input) => Promise<Data>,
-  { updatesQuery, isReadOnly }: AmazonOptions<Input, Data> = {},
+  { updatesQuery, leavesAmazonUnchanged }: AmazonOptions<Input, Data> = {},
 ) => ({
   send,
   updatesQuery,
-  invalidates: (input: Input) => (isReadOnly?.(input) ? LISTINGS_KEYS : affectedBy.price),
+  invalidates: (input: Input) => (leavesAmazonUnchanged?.(input) ? LISTINGS_KEYS : affectedBy.price),
 });
 
 /**
@@ -71,14 +71,14 @@ const saveTemplate = ({ id, ...edit }: Edit<SkuTemplateFields> & { id?: string }
 
 /** All of these except the search refetch the listings data afterward. */
 export const listingsMutations = {
-  offer: createOfferMutation(listingsApi.offer, { isReadOnly: ({ mode }) => mode === "validate" }),
+  offer: createOfferMutation(listingsApi.offer, { leavesAmazonUnchanged: ({ mode }) => mode === "validate" }),
   saveDraft: createMutation(listingsApi.saveDraft),
   updateDraft: createMutation(({ id, body }: { id: string; body: OfferPayload }) =>
     listingsApi.updateDraft(id, body),
   ),
   deleteDraft: createMutation(listingsApi.deleteDraft),
   submitDraft: createOfferMutation(listingsApi.submitDraft),
-  validateDraft: createOfferMutation(listingsApi.validateDraft, { isReadOnly: () => true }),
+  validateDraft: createOfferMutation(listingsApi.validateDraft, { leavesAmazonUnchanged: () => true }),
   checkStatus: createAmazonMutation(listingsApi.checkStatus),
   importListings: createAmazonMutation<void, ListingImport>(() => listingsApi.importListings()),
   lookupCatalog: createMutation(listingsApi.lookupCatalog, (_, asin) => listingsKeys.catalog(asin)),
@@ -87,7 +87,7 @@ export const listingsMutations = {
   fetchProductType: createMutation(listingsApi.fetchProductType, (_, name) => listingsKeys.productType(name)),
   changePrice: createAmazonMutation(
     ({ id, ...change }: PriceChange & { id: string }) => listingsApi.changePrice(id, change),
-    { isReadOnly: ({ validate_only }) => validate_only },
+    { leavesAmazonUnchanged: ({ validate_only }) => validate_only },
   ),
   deleteListing: createAmazonMutation(({ id, confirmSku }: { id: string; confirmSku: string }) =>
     listingsApi.deleteListing(id, confirmSku),

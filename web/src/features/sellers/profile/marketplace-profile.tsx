@@ -53,7 +53,7 @@ export const MarketplaceProfile = ({ profile }: { profile: KeepaSellerProfile })
 function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
   const showsMainFigures = !MAIN_FIGURES.areInHeader;
   const ratings = formatInteger(profile.rating_count);
-  const countedAge = useAge(profile.storefront_asins_at);
+  const asinCountAge = useAge(profile.storefront_asins_at);
   return (
     <KnownFigures
       cols={4}
@@ -68,7 +68,7 @@ function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
         showsMainFigures && {
           label: "Storefront ASINs",
           value: formatInteger(profile.storefront_asins),
-          hint: `Keepa's count of the seller's verified listings. It can miss slow-selling listings.${countedAge ? ` Counted ${countedAge}.` : ""}`,
+          hint: `Keepa's count of the seller's verified listings. It can miss slow-selling listings.${asinCountAge ? ` Counted ${asinCountAge}.` : ""}`,
         },
         showsMainFigures && {
           label: "Buy Box ownership",
