@@ -83,6 +83,28 @@ test.each(LAYOUTS)(
   },
 );
 
+test.each(LAYOUTS)(
+  "%s: asks before losing what the user typed, but not what the page filled in",
+  async (layout) => {
+    const address = `/listings/new?asin=${ASIN}`;
+    const page = await openPage(address, { layout });
+    await press(page, "Look up again");
+    await page.go("/listings");
+    expect(page.getAddress()).toBe("/listings");
+
+    await page.go(address);
+    await type(page, "Price", "24.99");
+    await page.go("/listings");
+    screen.getByText(/^You have unsaved changes to this offer\. /);
+    expect(page.getAddress()).toBe(address);
+
+    await page.press("Keep editing");
+    await press(page, "Save draft");
+    await page.go("/listings");
+    expect(page.getAddress()).toBe("/listings");
+  },
+);
+
 test("a form with errors shows them all, focuses the first field and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");

@@ -4,12 +4,19 @@ import { useDraftRecovery } from "#ui/form/draft-recovery.ts";
 import { createFieldElements } from "#ui/form/field-elements.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useIsMounted } from "#ui/hooks/use-is-mounted.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { showOutcomeToast } from "#ui/status/failure-toasts.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { fetchBuyBoxPrice } from "../data/queries.ts";
-import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
+import {
+  buildOfferPayload,
+  emptyOfferDraft,
+  type OfferDraft,
+  type OfferErrors,
+  validateOfferDraft,
+} from "../offer-draft.ts";
 import { normalizeAsin } from "../offer-terms.ts";
 import { useLowPriceConfirm } from "../use-low-price-confirm.tsx";
 import { createFormState, type FieldName, formReducer } from "./form-state.ts";
@@ -41,7 +48,11 @@ function pickErrors(errors: OfferErrors, fields: readonly FieldName[]): OfferErr
 
 /** The form for a new offer, and the steps for saving, validating and submitting it. Each step sends one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
-  const [{ form, revealedFields }, dispatchForm] = useReducer(formReducer, asin, createFormState);
+  const [{ form, revealedFields, isTypeAutofilled }, dispatchForm] = useReducer(
+    formReducer,
+    asin,
+    createFormState,
+  );
   const [state, dispatchStep] = useReducer(offerReducer, INITIAL_STATE);
   const [fieldElements] = useState(createFieldElements);
   const saveDraft = useListingsMutation(listingsMutations.saveDraft);
@@ -60,6 +71,15 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
     earlierPayload !== null && !isSame(payload, earlierPayload);
   const isDirty = hasChangedSince(state.savedPayload);
   useUnsavedChanges(isDirty, "Offer draft");
+
+  const busy = lowPriceConfirm.isReading ? "submit" : state.busy;
+  const originalPayload = state.savedPayload ?? buildOfferPayload(emptyOfferDraft(asin));
+  // The user hasn't chosen a product type that was filled in automatically, so it doesn't count as an edit.
+  const editedPayload = isTypeAutofilled
+    ? { ...payload, product_type: originalPayload.product_type }
+    : payload;
+  const hasUnsavedEdits = !isSame(editedPayload, originalPayload);
+  useLeaveGuard(hasUnsavedEdits && !busy && !isOfferAccepted(state.result), "this offer");
 
   // Don't restore the form if a step was running. Sending it again could create a second offer.
   useDraftRecovery(
@@ -126,7 +146,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
 
   return {
     ...state,
-    busy: lowPriceConfirm.isReading ? "submit" : state.busy,
+    busy,
     draftId,
     form,
     fieldElements,
