@@ -1,5 +1,7 @@
 import type { ClipboardEvent, ComponentProps, KeyboardEvent } from "react";
 import { mergeClasses } from "../merge-classes.ts";
+import { useCurrency } from "../money/money-currency.tsx";
+import { convertPastedNumber } from "./typed-number.ts";
 import { DISABLED_TEXT_ATTRIBUTES, useDisabled } from "./use-disabled.ts";
 
 /** The look of all text fields, except for their height. */
@@ -12,23 +14,16 @@ export const FIELD_CLASS = [
 ].join(" ");
 
 /**
- * Converts "1.299,00 €" to "1299.00 €", because number fields expect a decimal point. Leaves "1,250" unchanged, because
- * it's ambiguous.
- */
-const toDecimalPoint = (text: string) =>
-  /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
-
-/**
  * If pasted text is too long for the field, removes spaces and invisible characters from its start. Text from web pages
- * can contain them, and the field would cut off the end of the text instead. In number fields, also converts a decimal
- * comma to a point.
+ * can contain them, and the field would cut off the end of the text instead. In number fields, also converts numbers to
+ * the notation that the fields expect.
  */
-function handlePaste(event: ClipboardEvent<HTMLInputElement>): void {
+function handlePaste(event: ClipboardEvent<HTMLInputElement>, currency?: string | null): void {
   const { maxLength, inputMode } = event.currentTarget;
   const text = event.clipboardData.getData("text/plain");
   const isTooLong = maxLength >= 0 && text.length > maxLength;
   const trimmedText = isTooLong ? text.replace(/^[\s\p{Cf}]+/u, "") : text;
-  const cleanText = inputMode === "decimal" ? toDecimalPoint(trimmedText) : trimmedText;
+  const cleanText = inputMode === "decimal" ? convertPastedNumber(trimmedText, currency) : trimmedText;
   if (cleanText !== text && document.execCommand("insertText", false, cleanText)) event.preventDefault();
 }
 
@@ -42,16 +37,19 @@ function handleDecimalKey(event: KeyboardEvent<HTMLInputElement>): void {
 }
 
 /** A text field that isn't part of a form. In a form, use `TextField`. */
-export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
-  <input
-    data-slot="input"
-    onPaste={handlePaste}
-    onKeyDownCapture={handleDecimalKey}
-    className={mergeClasses(
-      FIELD_CLASS,
-      "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
-      className,
-    )}
-    {...useDisabled(attributes, { overrides: DISABLED_TEXT_ATTRIBUTES })}
-  />
-);
+export function Input({ className, ...attributes }: ComponentProps<"input">) {
+  const currency = useCurrency();
+  return (
+    <input
+      data-slot="input"
+      onPaste={(event) => handlePaste(event, currency)}
+      onKeyDownCapture={handleDecimalKey}
+      className={mergeClasses(
+        FIELD_CLASS,
+        "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
+        className,
+      )}
+      {...useDisabled(attributes, { overrides: DISABLED_TEXT_ATTRIBUTES })}
+    />
+  );
+}

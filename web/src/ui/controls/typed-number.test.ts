@@ -12,7 +12,12 @@ import { SOURCING_SETTINGS_SCHEMA } from "#features/sourcing/criteria-schema.ts"
 import { LEAD_FORM_SCHEMA } from "#features/sourcing/leads/inspector/lead-form-values.ts";
 import { WATCH_ITEM_FORM_SCHEMA } from "#features/sourcing/watchlists/watch-items.ts";
 import { toMoneyText } from "../form/number-text.ts";
-import { hasInvalidInteger, invalidNumberFields, isInvalidNumber } from "./typed-number.ts";
+import {
+  convertPastedNumber,
+  hasInvalidInteger,
+  invalidNumberFields,
+  isInvalidNumber,
+} from "./typed-number.ts";
 
 test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
   "%j is a number or blank",
@@ -33,6 +38,19 @@ test.each([
   ["1, x", true],
 ])("%j contains something other than whole numbers: %s", (text, expected) => {
   expect(hasInvalidInteger(text)).toBe(expected);
+});
+
+test.each([
+  ["$18.99", "18.99"],
+  ["$1,050.00", "1050.00"],
+  [" 1.299,00\r\n", "1299.00"],
+  ["1,250", "1,250"],
+  ["$1.250", "$1.250"],
+  ["$18 99", "$18 99"],
+  ["CA$18.99", "CA$18.99"],
+  ["12, 15", "12, 15"],
+])("pasting %j into a number field inserts %j", (text, expected) => {
+  expect(convertPastedNumber(text, "USD")).toBe(expected);
 });
 
 test("rejects an ambiguous amount and names both meanings, and shows stored amounts unambiguously", () => {
