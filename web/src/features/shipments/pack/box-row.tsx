@@ -88,7 +88,8 @@ export const BoxRow = memo(function BoxRow({
       disabled={disabled}
       className="h-7 w-12 px-1.5 text-right"
       value={box[name]}
-      onChange={({ target }) => actions.setField(row, name, target.value)}
+      // A comma is always a decimal comma here, because sizes and weights never reach 1,000.
+      onChange={({ target }) => actions.setField(row, name, target.value.replace(",", "."))}
     />
   );
   const renderUnit = (field: BoxUnitField, name: string) =>

@@ -91,12 +91,12 @@ test.each(["with the button", "with the search"])(
       await page.user.click(getField("Find box number"));
       await page.user.keyboard("1{Enter}");
     }
-    await page.retype("Weight of box 1", "6{ArrowDown}7{ArrowDown}8");
+    await page.retype("Weight of box 1", "6{ArrowDown}7{ArrowDown}8,5");
     await page.advanceTime(700);
     expect((await page.fetchPlan()).boxes.map(({ weight }) => weight)).toEqual([
       "6",
       "7",
-      "8",
+      "8.5",
       ...Array(7).fill("5"),
     ]);
     await page.press("Group boxes like box 4");
