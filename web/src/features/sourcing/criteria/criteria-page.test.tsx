@@ -11,7 +11,7 @@ async function press(page: OpenPage, text: string) {
   await page.waitUntilSettled();
 }
 
-test("saving creates a personal copy and keeps input typed during the save, and a reset discards both", async () => {
+test("saving creates a personal copy and keeps input typed during the save, and a reset asks first and discards both", async () => {
   const page = await openPage("/settings", { role: "analyst" });
   expect(screen.queryByText("Workspace defaults")).toBeNull();
   await page.user.type(getField(PROFIT), "5 ");
@@ -22,6 +22,11 @@ test("saving creates a personal copy and keeps input typed during the save, and 
   expect([getField(PROFIT).value, getField("Max offers").value]).toEqual(["35", "9"]);
   screen.getByText("You have unsaved changes.");
 
+  await press(page, "Discard");
+  await press(page, "Reset to workspace defaults");
+  screen.getByText(/^This replaces all of your own settings under Targets & costs and Google Sheets export/);
+  await press(page, "Keep editing");
+  await page.user.type(getField("Max offers"), "9");
   await press(page, "Reset to workspace defaults");
   await press(page, "Reset");
   expect([getField(PROFIT).value, getField("Max offers").value]).toEqual(["3", ""]);

@@ -37,7 +37,7 @@ function describeScope({ isSolo, scope, hasPersonalCopy }: SettingsScopeBarProps
     : "You're on the workspace defaults. Saving makes your own copy.";
 }
 
-/** Says whose settings are shown, and asks before a switch or a reset discards unsaved changes. */
+/** Says whose settings are shown. Asks before a reset, and before a switch discards unsaved changes. */
 export function SettingsScopeBar(props: SettingsScopeBarProps) {
   const { scope, isSolo, hasPersonalCopy, canEditWorkspace, isDirty, onScopeChange, onReset } = props;
   const [actionToConfirm, setActionToConfirm] = useState<"switch" | "reset" | null>(null);
@@ -50,9 +50,10 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
     onSuccess: onReset,
   });
   const actions = { switch: () => onScopeChange(otherScope), reset: () => reset.run() };
-  function runOrConfirm(action: keyof typeof actions) {
-    if (isDirty) setActionToConfirm(action);
-    else actions[action]();
+  function changeScope(newScope: SettingsScope) {
+    if (newScope === scope) return;
+    if (isDirty) setActionToConfirm("switch");
+    else onScopeChange(newScope);
   }
   const getDialogProps = (action: keyof typeof actions) => ({
     open: actionToConfirm === action,
@@ -68,17 +69,12 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 border-rule border-b pb-5">
       <p className="min-w-52 flex-1 text-copy text-ink-2">{describeScope(props)}</p>
       {scope === "personal" && hasPersonalCopy && (
-        <Button type="button" size="sm" disabled={reset.pending} onClick={() => runOrConfirm("reset")}>
+        <Button type="button" size="sm" disabled={reset.pending} onClick={() => setActionToConfirm("reset")}>
           {reset.pending ? "Resetting…" : "Reset to workspace defaults"}
         </Button>
       )}
       {canEditWorkspace && !isSolo && (
-        <SegmentedFilter
-          label="Whose settings"
-          items={SCOPES}
-          value={scope}
-          onChange={(newScope) => newScope !== scope && runOrConfirm("switch")}
-        />
+        <SegmentedFilter label="Whose settings" items={SCOPES} value={scope} onChange={changeScope} />
       )}
       <DiscardDialog
         {...getDialogProps("switch")}
@@ -89,7 +85,7 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
       <DiscardDialog
         {...getDialogProps("reset")}
         title="Reset to the workspace defaults?"
-        description="Your own settings, and the changes you haven't saved, are replaced by the workspace defaults."
+        description="This replaces all of your own settings under Targets & costs and Google Sheets export, including any changes you haven't saved."
         confirmLabel="Reset"
       />
     </div>
