@@ -17,6 +17,7 @@ function focusField(id: string) {
   (isEnabled ? field : getPanel())?.focus({ preventScroll: true });
   field?.scrollIntoView({ block: "nearest" });
   if (field instanceof HTMLInputElement) field.select();
+  if (field instanceof HTMLTextAreaElement) field.setSelectionRange(field.value.length, field.value.length);
 }
 
 /**
