@@ -33,3 +33,13 @@ test("warns about unsaved input until the dialog is closed with Cancel, and rest
   await page.press("Add to watchlist");
   expect(getNoteField().value).toBe("For Q4");
 });
+
+test("says why the service refused the name of a new list", async () => {
+  const page = await openComponent(<AddToWatchlistPopover asin="B0SB000001" source="manual" />);
+  await page.callService("POST /watchlists", { name: "My watchlist" });
+  await page.press("Add to watchlist");
+  await page.user.selectOptions(screen.getByLabelText("Watchlist"), "+ New watchlist");
+  await page.user.click(screen.getByRole("button", { name: "Add to watchlist" }));
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(['There\'s already a watchlist named "My watchlist".']);
+});

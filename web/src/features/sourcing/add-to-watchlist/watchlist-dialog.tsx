@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
-import { requireSameSession } from "#core/api/api-error.ts";
+import { isApiError, requireSameSession } from "#core/api/api-error.ts";
 import { affectedBy, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
@@ -42,6 +42,12 @@ const describeExistingItem = ({ target_buy_cost: target }: WatchItem) =>
   target === null
     ? "Already in this list, without a target."
     : `Already in this list, with a target of ${formatCurrency(target)}. What you enter here replaces it.`;
+
+/** Shows the service's reason if it refuses the name of a new list, because another list has it. */
+const getAddErrorMessage = (asin: string) => (error: unknown) =>
+  isApiError(error) && error.kind === "conflict"
+    ? error.message
+    : messageUnlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`)(error);
 
 interface WatchlistDialogProps {
   asin: string;
@@ -89,7 +95,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     },
     invalidates: affectedBy.watchlist,
     successMessage: `${asin} added to watchlist`,
-    errorMessage: messageUnlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
+    errorMessage: getAddErrorMessage(asin),
     onSuccess: () => onOpenChange(false),
   });
   const selectedListId = useWatch({ control: form.control, name: "list" });
