@@ -36,7 +36,7 @@ test("asks about unsaved text before opening the next lead or another keyword li
   await page.user.clear(findField(COST)!);
   await page.user.type(findField(COST)!, "$12.50");
   await page.user.keyboard("{Alt>}{ArrowDown}{/Alt}");
-  await screen.findByText(/^You have unsaved changes to this lead/);
+  await screen.findByText(/^You have unsaved changes to a highlighted field of this lead/);
   await press(page, "Keep editing");
   expect(findField(COST)?.value).toBe("$12.50");
 

@@ -79,7 +79,7 @@ export function describeError(
   if (recordType && isApiError(error) && (error.kind === "not_found" || status === 404)) {
     return {
       title: `This ${recordType} doesn't exist or was deleted`,
-      message: "Check the link, or go back to the list and open it again.",
+      message: `Check the link, or go back to the list and open it again. The ${recordType} may also belong to another workspace.`,
       status,
       requestId,
     };

@@ -15,7 +15,7 @@ test("keeps the current level's links while the next one loads, and keeps the ke
   expect(getHref("Brands")).toMatch(
     /^\/brands\?tab=discover&source=keepa&mode=category&category_id=\d+&category_name=Home\+%26\+Kitchen$/,
   );
-  expect(getHref("Find products")).toMatch(/&root=1$/);
+  expect(getHref("Find products")).toMatch(/&category_name=Home\+%26\+Kitchen&root=1$/);
 
   await next.release();
   expect(page.main.queryByRole("link", { name: "Brands" })).toBeNull();

@@ -7,7 +7,7 @@ export function categoryKeepaLinks({ id, name }: KeepaCategory, isTopLevel: bool
     bestSellers: buildLink("/keepa", { tab: "best", ...categoryParams }),
     findProducts: buildLink("/keepa", {
       tab: "finder",
-      category_id: String(id),
+      ...categoryParams,
       root: isTopLevel ? "1" : "0",
     }),
     brands: isTopLevel

@@ -84,13 +84,17 @@ test("while automatic repricing is on, limits and strategies say that prices wil
   expect(screen.getByRole("dialog").textContent).toContain(sent);
 });
 
-test("says that a fixed price hasn't been sent yet", async () => {
+test("says that a fixed price, and the price after it, haven't been sent yet", async () => {
   const { page, press } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.waitUntilSettled();
   page.main.getByText(/It hasn't been sent yet/);
   await press("Replay & submit");
   page.main.getByText(/^Fixed at \$321.00 until you resume. It never goes below MAP.$/);
+  await press("Resume automatic pricing");
+  expect(page.getToasts()).toContain(
+    "Back to automatic pricing. Choose Replay & submit to send the new price.",
+  );
 });
 
 test.each([

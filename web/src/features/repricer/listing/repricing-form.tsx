@@ -115,7 +115,9 @@ function FixedPriceSummary({ detail: { settings, automation } }: { detail: Repri
   const isSent = Number(current_price) === fixedPrice;
   const resume = useRepricerWrite({
     send: () => repricerApi.resume(settings.id),
-    successMessage: "Back to automatic pricing.",
+    successMessage: isAutomationActive(automation)
+      ? "Back to automatic pricing."
+      : "Back to automatic pricing. Choose Replay & submit to send the new price.",
   });
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">

@@ -36,7 +36,9 @@ export function StockStrip({ period: { start, end } }: { period: LabelledPeriod 
           {inStockMetric && (
             <FactItem>{formatInteger(inStockMetric.value) ?? "Unknown"} SKUs in stock</FactItem>
           )}
-          {lowStockMetric && <FactItem>{formatInteger(lowStockMetric.value) ?? "Unknown"} low</FactItem>}
+          {lowStockMetric && (
+            <FactItem>{formatInteger(lowStockMetric.value) ?? "Unknown"} low or out of stock</FactItem>
+          )}
         </p>
       </div>
       <ArrowLink href="/inventory">Open Inventory</ArrowLink>

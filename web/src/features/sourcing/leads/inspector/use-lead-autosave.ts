@@ -38,7 +38,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   // Warn the user before the form closes with invalid input, because such input is never saved.
   const { errors, dirtyFields } = form.formState;
   const invalidFields = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
-  const releaseGuard = useLeaveGuard(invalidFields.length > 0, "this lead that can't be read");
+  const releaseGuard = useLeaveGuard(invalidFields.length > 0, "a highlighted field of this lead");
   useDraftRecovery(
     () => key,
     () =>
