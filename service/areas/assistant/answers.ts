@@ -105,7 +105,7 @@ export function describeProduct(context: Context, asin: string, message: string)
       `All sellers together take in roughly $${formatNumber(Math.round(price * monthlySales))} a month.`,
     );
   }
-  if (/\b(fees?|profit|eligib\w*)\b/i.test(message)) {
+  if (/\b(buying|fees?|profit|eligib\w*)\b/i.test(message)) {
     finding.tools_used?.push(createToolUse("account_fees", { withheld: true }));
     finding.sources?.push({ tool: "account_fees", label: "your fees", as_of: null, source: "amazon_spapi" });
     finding.not_shared = [{ what: "Fees and selling eligibility", ...pageLink }];

@@ -18,6 +18,8 @@ test("an answer about a product lists its sources, and the figures that couldn't
   expect(plain.answer).toContain(product.title);
   expect(plain).toMatchObject({ ungrounded_numbers: [], not_shared: [], is_demo_data: false });
   expect(plain.sources).toHaveLength(1);
+  const advice = await askAssistant(`What should I check before buying ${product.asin}?`);
+  expect(advice.not_shared).toHaveLength(1);
 
   const history = [{ role: "assistant", text: plain.answer, signature: plain.answer_signature }];
   expect((await askAssistant("What are its fees?", history)).not_shared).toHaveLength(0);

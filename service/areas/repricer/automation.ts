@@ -85,7 +85,7 @@ export function describeLosses(workspace: Workspace): string | null {
 }
 
 const REPRICING_HELP =
-  "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off. A relisted SKU is repriced once it has a min and a max again.";
+  "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off, unless a workflow turns it on. A relisted SKU is repriced once it has a min and a max again.";
 
 /**
  * Returns the state of automatic repricing. Set `isAmazon` to false for a Walmart listing, which doesn't need a

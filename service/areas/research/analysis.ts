@@ -183,8 +183,7 @@ function getPriceWarnings(
 
 function getFeesError(product: Product, quote: FeeQuote | null): string | null {
   if (quote) return null;
-  if (getSimulatedFault(product) === "no-fees")
-    return "Amazon has no size or weight for this product, so it can't quote fees.";
+  if (getSimulatedFault(product) === "no-fees") return "Amazon returned no fees for this product.";
   return "Nobody is selling this product, so there's no price to quote fees for. Enter a sale price.";
 }
 

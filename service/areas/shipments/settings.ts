@@ -9,6 +9,7 @@ import {
 import { toIsoString } from "#service/kernel/clock.ts";
 import { decimal, requiredText } from "#service/kernel/fields.ts";
 import { get, put } from "#service/kernel/route.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { defineMemberState, defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
@@ -35,8 +36,9 @@ const SAMPLE_ADDRESSES: Record<"US" | "DE", ShipFromAddress> = {
   },
 };
 
-export function createDefaults({ sample, mode, marketplace }: Workspace): ShipmentDefaults {
-  const isSetUp = sample !== null && mode !== "setup";
+export function createDefaults({ sample, marketplace }: Workspace): ShipmentDefaults {
+  // Use the mode in which the workspace started, because disconnecting Amazon changes the current one.
+  const isSetUp = sample !== null && WORKSPACES[sample].mode !== "setup";
   return {
     ship_from: isSetUp ? { ...SAMPLE_ADDRESSES[marketplace.country === "DE" ? "DE" : "US"] } : null,
     prep_owner: "SELLER",

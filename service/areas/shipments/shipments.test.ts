@@ -798,3 +798,10 @@ test("names each invalid freight field once, with the form's pallet numbers", as
       "Pallet 1 quantity: Enter a whole number. Pallet 2 weight: Enter a number. Declared value: “1.250” can mean 1250 or 1.25. Write the one you mean.",
   });
 });
+
+test("shipments on their way keep their ship-from address if the service restarts while Amazon is disconnected", async () => {
+  const { path, plan } = await openPlan("Restock");
+  await fetchBody("POST /integrations/amazon_spapi/revoke");
+  control.restart();
+  expect((await fetchBody<ShipmentPlan>(`GET ${path}`)).ship_from).toEqual(plan.ship_from);
+});
