@@ -55,10 +55,20 @@ describe("starting", () => {
   });
 
   test.each([
-    ["No usable sandbox!", "Install Google Chrome's package"],
-    ["error while loading shared libraries: libnss3.so", "npx playwright-core install-deps"],
-  ])("explains a browser's error in one sentence: %j", async (said, sentence) => {
-    const script = `#!/bin/sh\necho "${said}" >&2\nexit 1\n`;
+    ["a missing sandbox", 'echo "No usable sandbox!" >&2; exit 1', "Install Google Chrome's package"],
+    [
+      "missing libraries",
+      'echo "error while loading shared libraries: libnss3.so" >&2; exit 1',
+      "npx playwright-core install-deps",
+    ],
+    [
+      "an old version",
+      // Changes the version in the browser's messages.
+      `exec "${ensureBrowser()}" "$@" 4> >(sed --unbuffered --null-data "s#Chrome/[0-9]*#Chrome/139#" >&4)`,
+      "needs version 140 or newer",
+    ],
+  ])("explains a browser's error in one sentence: %s", async (_what, command, sentence) => {
+    const script = `#!/bin/bash\n${command}\n`;
     const userData = createDataFolder("browser.sh", (file) => writeFileSync(file, script, { mode: 0o755 }));
     const env = { ZQ_BROWSER: join(userData, "browser.sh") };
     const { host, getOutput } = startHost({

@@ -33,5 +33,11 @@ export function describeBrowserError(output: string, browser: string, profile: s
   return undefined;
 }
 
+/** The first version with `Uint8Array.fromBase64`, which the page needs to read responses. */
+export const MIN_BROWSER_VERSION = 140;
+
+export const describeOldBrowser = (browser: string) =>
+  `${browser} is too old: Zanquill needs version ${MIN_BROWSER_VERSION} or newer. Update it and start Zanquill again.`;
+
 export const describeBlockedTools = (browser: string) =>
   `A policy on this computer blocks the developer tools of ${browser}, which Zanquill needs to open its window. Ask your administrator to allow them, or set ZQ_BROWSER to another browser.`;

@@ -8,7 +8,9 @@ import { Emitter } from "./emitter.ts";
 import {
   describeBlockedTools,
   describeBrowserError,
+  describeOldBrowser,
   describeWriteError,
+  MIN_BROWSER_VERSION,
   reportStartError,
 } from "./failed-start.ts";
 import type { HostIpc } from "./host-ipc.ts";
@@ -172,6 +174,17 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       filter: [{ type: "page" }, { exclude: true }],
     });
     devtools.sendAndForget("Browser.grantPermissions", { permissions: [...permissions] });
+    this.#closeOldBrowser(devtools).catch(() => {});
+  }
+
+  /** Closes the browser if it's too old. Its window would open, but the page would load forever. */
+  async #closeOldBrowser(devtools: DevTools) {
+    const { product } = await devtools.send("Browser.getVersion");
+    const majorVersion = Number(product.match(/\/(\d+)/)?.[1]);
+    if (!(majorVersion < MIN_BROWSER_VERSION)) return;
+    // Report the error here, because `#closeWithError` ignores it if the page is already connected.
+    reportStartError(describeOldBrowser(this.#setup.browser.executable));
+    this.#closeWithError(null);
   }
 
   #handleErrorOutput(output: string) {
