@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
-import { colorFirstWindow } from "./first-color.ts";
 import { writePreferences } from "./preferences.ts";
 
 export interface BrowserOptions {
@@ -76,9 +75,6 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
     },
   );
   child.stderr?.resume();
-  if (child.pid && process.platform === "linux" && process.env.DISPLAY && !options.headless) {
-    colorFirstWindow(child.pid, options.backgroundColor).catch(() => {});
-  }
   // The first three are stdin, stdout and stderr.
   const [, , , input, output] = child.stdio;
   return { process: child, devtools: new DevTools(output as Readable, input as Writable) };
