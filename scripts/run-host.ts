@@ -13,6 +13,7 @@ import { zanquillBridge } from "../src/bridge/bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { buildPage, getPageFolder } from "./lib/page-build.ts";
 import { withSampleConsent } from "./lib/sample-consent.ts";
+import { waitForService } from "./lib/sample-service.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -35,15 +36,17 @@ process.on("disconnect", () => process.exit(1));
 
 // Pass the link to the running application. A browser that opens such a link does the same by starting the
 // application a second time.
-shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
+const openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
   void lockInstance(shell.app.getPath("userData"), [link], () => false);
 });
 
-// The sample service's storage bucket doesn't exist, so the service receives the large files itself.
-const originalFetch = fetch;
 const storageUrl = new URL(STORAGE_PATH, getDevelopmentBuild().apiBaseUrl);
-globalThis.fetch = (address, init) => originalFetch(address === BUCKET_URL ? storageUrl : address, init);
+async function fetchFromService(url: string | URL, init?: RequestInit): Promise<Response> {
+  await waitForService();
+  // The sample service's storage bucket doesn't exist, so the service receives the large files itself.
+  return fetch(url === BUCKET_URL ? storageUrl : url, init);
+}
 
 const { ZQ_API_ORIGIN, ZQ_CHECK_PAGE, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 
@@ -63,7 +66,12 @@ shell.session.handleScheme = (scheme, handler) =>
   handleScheme(scheme, (...request) => pageCheck.promise.then(() => handler(...request)));
 
 const pageFolder = ZQ_PAGES ?? getPageFolder(ZQ_API_ORIGIN, join(shell.app.getPath("userData"), "page"));
-const auth = await startHost({ shell, bridge: zanquillBridge, pageFolder });
+const auth = await startHost({
+  shell: { ...shell, openExternal },
+  bridge: zanquillBridge,
+  pageFolder,
+  fetch: fetchFromService,
+});
 if (auth && ZQ_CHECK_PAGE) buildPage().then(pageCheck.resolve);
 else pageCheck.resolve();
 if (ZQ_SIGN_IN && auth) {

@@ -3,14 +3,14 @@ import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, startVirtualDisplay } from "./lib/display.ts";
 import { exitIfRunning } from "./lib/exit-if-running.ts";
 import { buildPage, hasPage } from "./lib/page-build.ts";
-import { ensureService, LAST_USER_FILE, SERVICE } from "./lib/sample-service.ts";
+import { ensureService, LAST_USER_FILE, SERVICE, waitForService } from "./lib/sample-service.ts";
 
 const SCREENSHOT = "dist/zanquill.png";
 
 ensureBrowser();
 if (hasDisplay()) await exitIfRunning();
 process.env.ZQ_SIGN_IN = LAST_USER_FILE;
-const { listening } = await ensureService();
+await ensureService();
 // If the page has been built before, open the window immediately, and check at the same time whether the page
 // is up to date.
 if (hasDisplay() && hasPage() && !process.env.ZQ_API_ORIGIN) process.env.ZQ_CHECK_PAGE = "1";
@@ -21,7 +21,7 @@ if (hasDisplay()) {
 } else {
   console.log("There is no display, so Zanquill opens on a virtual one.");
   const { launch } = await import("../tests/e2e/launch.ts");
-  await listening;
+  await waitForService();
   const { display, stop } = await startVirtualDisplay();
   try {
     const { page, close } = await launch({

@@ -51,15 +51,20 @@ async function findPort(): Promise<{ port: number; isRunning: boolean }> {
   return exitWithError(`Zanquill needs port ${PORTS.join(" or ")}, but other programs use both.`);
 }
 
+let serviceReady: Promise<void> | undefined;
+
+/** Waits until the service can respond, if `ensureService` has started it. */
+export const waitForService = async () => serviceReady;
+
 /**
  * Starts the sample service, unless it's already running with the same data. The service has its own process,
  * so that it never blocks the window. The service exits when this process does. The window can open before
- * the service is ready: `fetch` waits for it.
+ * the service is ready, but requests must call `waitForService` first.
  */
-export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
+export async function ensureService({ isWatched = false } = {}): Promise<void> {
   const { port, isRunning } = await findPort();
   if (port !== SERVICE.port) process.env.ZQ_API_ORIGIN ??= `http://127.0.0.1:${port}`;
-  if (isRunning) return {};
+  if (isRunning) return;
   const serviceArgs = [join(root, "service/main.ts"), String(port), "--state", STATE_FILE];
   const nodeArgs = isWatched
     ? ["--watch", "--watch-preserve-output", ...serviceArgs, "--watched"]
@@ -74,7 +79,7 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   // signal instead.
   if (isWatched) process.on("exit", () => service.kill());
   // Wait for the service's message. A request would also wait until the sample data has been created.
-  const listening = new Promise<void>((resolve) => {
+  serviceReady = new Promise((resolve) => {
     const fail = () => exitWithError("The sample service didn't start.");
     service.once("exit", fail);
     service.on("message", (message) => {
@@ -84,7 +89,4 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
       resolve();
     });
   });
-  const originalFetch = fetch;
-  globalThis.fetch = (address, init) => listening.then(() => originalFetch(address, init));
-  return { listening };
 }

@@ -11,6 +11,7 @@ import { menuTemplate } from "./menu.ts";
 import { APP_ORIGIN, APP_SCHEME, createAppHandler, IMAGE_HOSTS, rendererCsp } from "./protocol.ts";
 import { deepLinkFromArgv, hardenContents, isSafeExternalUrl, originOf, parseDeepLink } from "./security.ts";
 import type { Services } from "./services.ts";
+import type { HttpCall } from "./user-agent.ts";
 import { MainWindow } from "./window.ts";
 
 interface HostSetup {
@@ -18,13 +19,20 @@ interface HostSetup {
   bridge: PageBridge;
   /** The folder with the built page. */
   pageFolder: string;
+  /** Sends all requests of the host. */
+  fetch?: HttpCall;
 }
 
 /**
  * Starts the application. Opens the window first, and loads the services while the page starts. Returns the
  * session, or null if the application is already running.
  */
-export async function startHost({ shell, bridge, pageFolder }: HostSetup): Promise<AuthManager | null> {
+export async function startHost({
+  shell,
+  bridge,
+  pageFolder,
+  fetch = globalThis.fetch,
+}: HostSetup): Promise<AuthManager | null> {
   const { app } = shell;
   const { channel, deepLinkScheme } = buildConfig;
   const isDev = channel === "development";
@@ -122,7 +130,14 @@ export async function startHost({ shell, bridge, pageFolder }: HostSetup): Promi
   window.open();
 
   const { startServices } = await import("./services.ts");
-  const startedServices = startServices({ shell, window, appearance, inflight, trustedOrigins });
+  const startedServices = startServices({
+    shell,
+    window,
+    appearance,
+    inflight,
+    trustedOrigins,
+    fetch,
+  });
   services.resolve(startedServices);
   handleDeepLink(deepLinkFromArgv(app.argv, deepLinkScheme));
   return startedServices.auth;

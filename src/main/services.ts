@@ -13,7 +13,7 @@ import { registerIpc } from "./ipc.ts";
 import { TokenStore } from "./token-store.ts";
 import { PolicyManager } from "./update-policy.ts";
 import { createUpdateManager } from "./updater.ts";
-import { desktopUserAgent, withUserAgent } from "./user-agent.ts";
+import { desktopUserAgent, type HttpCall, withUserAgent } from "./user-agent.ts";
 import type { MainWindow } from "./window.ts";
 import { trackWrites } from "./writes.ts";
 
@@ -25,6 +25,7 @@ interface ServicesSetup {
   appearance: WindowAppearance;
   inflight: InflightRequests;
   trustedOrigins: ReadonlySet<string>;
+  fetch: HttpCall;
 }
 
 export interface Services {
@@ -41,6 +42,7 @@ export function startServices({
   appearance,
   inflight,
   trustedOrigins,
+  fetch,
 }: ServicesSetup): Services {
   const { app } = shell;
   const { channel, apiBaseUrl, loopbackPorts } = buildConfig;
