@@ -59,6 +59,7 @@ export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
 /** Call this once per page and pass the result on, so that all parts of the page know which requests are running. */
 export function useInventoryMutations() {
   const queryClient = useQueryClient();
+  const refetchStock = () => refetchQueries(queryClient, stockQueries);
   const sync = useWrite({
     key: ["inventory", "sync"],
     send: () => endpoints.syncInventory(),
@@ -72,8 +73,12 @@ export function useInventoryMutations() {
     syncError: getConnectionError(sync.error),
     checkListings: useWrite({
       send: (_: { quiet: boolean }) => endpoints.checkInventoryListings(),
-      invalidates: stockQueries,
-      onSuccess: ({ status }, { quiet }) => showListingsStatus(status, quiet),
+      onSuccess({ status }, { quiet }) {
+        showListingsStatus(status, quiet);
+        // While Amazon is still preparing the report, nothing has changed.
+        if (status !== "pending") void refetchStock();
+      },
+      onError: refetchStock,
       errorMessage: "Couldn't check the listings report",
     }),
     saveSettings: useWrite({
@@ -136,9 +141,9 @@ export function useInventoryMutations() {
         errors.length === 0 ? `Imported ${formatPlainCount(imported, "row")}` : undefined,
       errorMessage: "Import failed",
       onSuccess(result) {
-        if (result.errors.length === 0) void refetchQueries(queryClient, stockQueries);
+        if (result.errors.length === 0) void refetchStock();
       },
-      onError: () => refetchQueries(queryClient, stockQueries),
+      onError: refetchStock,
     }),
     exportCsv: useExport({
       send: ({ view, includeHidden }: { view: "stock" | "restock"; includeHidden: boolean }) =>

@@ -150,7 +150,7 @@ test("checks a pending listings report in the background, with one message for r
   const reads = page.getRequests("GET /inventory/overview").length;
   await page.advanceTime(45_000);
   expect(page.getRequests("POST /inventory/listings/check")).toHaveLength(1);
-  expect(page.getRequests("GET /inventory/overview")).toHaveLength(reads + 1);
+  expect(page.getRequests("GET /inventory/overview")).toHaveLength(reads);
   expect(page.getToasts().join()).not.toMatch(/still preparing/);
 
   for (const detail of ["Down", "Still down"]) {
