@@ -90,7 +90,10 @@ export async function sendInOrder<Result>(
   }
 }
 
-/** Reads a record and writes it back, without another save in between. `write` must send only one request. */
+/**
+ * Reads a record and writes it back, without another save in between. `write` must send only one request. A second one
+ * would wait for this save to end, which never happens, because the save waits for `write`.
+ */
 export const readThenWrite = <Stored, Result>(
   recordId: string,
   read: () => Promise<Stored>,

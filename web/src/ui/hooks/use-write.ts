@@ -100,7 +100,8 @@ interface Attempt<Input, Data> {
 
 /**
  * Use this for every request that changes something. It ignores repeated presses, refetches what the write
- * `invalidates`, and shows one toast.
+ * `invalidates`, and shows one toast. If the service returns a record, the queries in `invalidates` show it
+ * immediately, before they are refetched.
  */
 export function useWrite<Input = void, Data = unknown>(
   options: WriteOptions<Input, Data>,

@@ -1,3 +1,7 @@
+/**
+ * The requests of alert rules, and of the alert about other sellers' offers. This alert has three names: the page says
+ * "Seller activity", the types say `OfferWatch`, and the requests say `competitor`.
+ */
 import { apiClient } from "../client.ts";
 import { alertMetricPlane } from "../plane.ts";
 import type {
