@@ -295,11 +295,13 @@ test("offers to reload the page after a crash", async () => {
 
 test("menus, shortcuts, dialogs, notifications and downloads work", async () => {
   const { page, browser, host } = await open();
-  const listening = await page.evaluateHandle(() => ({
-    path: new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))),
-  }));
+  await page.evaluate(() => zanquill.app.onNavigate(({ path }) => document.body.append(`Opened ${path}. `)));
   await page.keyboard.press("Control+5");
-  expect(await listening.evaluate(({ path }) => path)).toBe("/leads");
+  await page.getByText("Opened /leads.").waitFor();
+  await page.keyboard.press("Alt");
+  await page.getByRole("menuitem", { name: "Go" }).click();
+  await page.getByText("Ctrl+5").click();
+  await page.getByText("Opened /leads. Opened /leads.").waitFor();
 
   const openAbout = async () => {
     await page.keyboard.press("Alt");

@@ -207,10 +207,9 @@ export function installMenuBar(binding: string, menus: PageMenu[], styles: strin
     addEventListener(type, resetAlt, { capture: true, passive: true });
   }
 
-  const findTarget = (event: Event) =>
-    event
-      .composedPath()
-      .find((node): node is HTMLElement => node instanceof HTMLElement && node.tabIndex === -1);
+  /** Returns the menu's title or the item under the pointer, even if the pointer is over the item's shortcut. */
+  const findTarget = ({ target }: Event) =>
+    (target as Element).closest<HTMLElement>("[tabindex]") ?? undefined;
   dialog.addEventListener("pointermove", (event) => {
     const target = findTarget(event);
     if (!target || target === root.activeElement) return;
