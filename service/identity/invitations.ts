@@ -1,6 +1,6 @@
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { ROLE_LABELS } from "#features/settings/roles.ts";
 import { notifyAboutAccess } from "#service/areas/notifications/notify.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { recordAuditEvent } from "../kernel/audit.ts";
 import { DAY } from "../kernel/clock.ts";
 import { createUuid } from "../kernel/random.ts";

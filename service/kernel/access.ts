@@ -1,5 +1,5 @@
+import { hasRole } from "#core/session/roles.ts";
 import { CAPABILITIES } from "#features/settings/roles.ts";
-import { hasRole } from "#ui/roles.ts";
 import { rejectRequest } from "./refusal.ts";
 import { defineState } from "./state.ts";
 import type { Role, Workspace } from "./workspace.ts";

@@ -6,6 +6,7 @@ import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SubmissionList } from "#core/api/records/listings.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { getRepricedListings } from "#service/areas/repricer/listings.ts";
 import { getLimits } from "#service/areas/repricer/pricing/limits.ts";
 import { findStages } from "#service/areas/sourcing/leads/parse-description.ts";
@@ -14,7 +15,6 @@ import { DAY, toIsoDate } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { countNames } from "#service/kernel/statistics.ts";
 import { formatCount, formatCurrency, formatPercent } from "#shared/format.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 export interface Summary {
   total?: number;

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { FILE_DROP_MAX_BYTES } from "#core/api/limits.ts";
 import type {
   ApprovalDocument,
   ApprovalInput,
@@ -16,7 +17,6 @@ import { defineState } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { formatDay, getCalendar, parseDay } from "#service/shop/days.ts";
 import { formatDate } from "#shared/format.ts";
-import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
 import { type Approval, createSampleApprovals } from "./approval-seed.ts";
 import { createChecklist, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
 import { createSamplePdf, getContentType, getFileDetails, getUploadedBytes } from "./documents.ts";

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
+import { hasRole } from "#core/session/roles.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { defineState } from "#service/kernel/state.ts";
 import type { Role, User, Workspace } from "#service/kernel/workspace.ts";
-import { hasRole } from "#ui/roles.ts";
 
 /**
  * A notification for a workspace. The path of its link must be lowercase, or the inbox won't open it. A new category

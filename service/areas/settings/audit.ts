@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { hasRole } from "#core/session/roles.ts";
 import { auditLogCsv } from "#features/settings/audit-log.ts";
 import {
   type AuditAction,
@@ -18,7 +19,6 @@ import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
 import { defineState } from "#service/kernel/state.ts";
 import type { Role, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { hasRole } from "#ui/roles.ts";
 
 interface EventTemplate {
   action: AuditAction;

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
+import { ROLE_ORDER } from "#core/session/roles.ts";
 import { ROLE_LABELS } from "#features/settings/roles.ts";
 import { notifyAboutAccess } from "#service/areas/notifications/notify.ts";
 import {
@@ -16,7 +17,6 @@ import { rejectRequest, requireFound } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
 import { findUserByEmail } from "#service/kernel/service.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ROLE_ORDER } from "#ui/roles.ts";
 
 const MAX_INVITATIONS_PER_DAY = 20;
 

@@ -3,7 +3,7 @@ import { integrationsQuery } from "#core/api/queries.ts";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 
 /** The next step for getting Amazon figures into a workspace. */
 export type AmazonSetupState = "unknown" | "not-offered" | "ask-admin" | "connect";

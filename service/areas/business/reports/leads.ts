@@ -1,3 +1,4 @@
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import {
   type FigureContext,
   getEarnings,
@@ -6,7 +7,6 @@ import {
 import { getLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { capitalize, formatCount } from "#shared/format.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import {
   createMetricsSection,
   createNotesSection,

@@ -1,13 +1,13 @@
 import { z } from "zod";
 import type { CsvValue } from "#core/api/csv.ts";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { toIsoDate } from "#service/kernel/clock.ts";
 import { repeatable } from "#service/kernel/fields.ts";
 import { createCsvResponse, formatPercentCell, getWorkspaceSlug } from "#service/kernel/files.ts";
 import { getOffsetPage, offsetQuery, searchItems, sortByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { getMean } from "#shared/arithmetic.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { getEarnings, getFigureContext, getLeadEligibility, getScore, toLeadResponse } from "./figures.ts";
 import { getLeads, hasTag } from "./leads.ts";
 import type { LeadRecord } from "./record.ts";

@@ -1,7 +1,7 @@
 /** Turns a description of leads into filters, using fixed rules instead of AI. */
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 
 const FILLER_WORDS = new Set(
   `a about all an and any are at brand by called can find for from i in is lead leads list me my named of only or product

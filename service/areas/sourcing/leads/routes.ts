@@ -2,11 +2,11 @@ import { z } from "zod";
 import { planeOf } from "#core/api/plane.ts";
 import type { KeepaLeadsSaved } from "#core/api/records/keepa.ts";
 import type { LeadCreated } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { assertRequirements } from "#service/kernel/access.ts";
 import { amount, asin, flag } from "#service/kernel/fields.ts";
 import { rejectField, requireFound } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, respondCreated } from "#service/kernel/route.ts";
-import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { getFigureContext, toLeadResponse } from "./figures.ts";
 import {
   addLead,

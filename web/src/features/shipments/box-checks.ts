@@ -1,5 +1,5 @@
+import { MAX_UNITS_PER_BOX } from "#core/api/limits.ts";
 import { formatInteger, toNumberOrNull } from "#shared/format.ts";
-import { MAX_UNITS_PER_BOX } from "#ui/limits.ts";
 import { boxUnits, MEASURES, type ShipmentBox, SIDES } from "./box.ts";
 
 type LimitByUnit = Partial<Record<string, number>>;

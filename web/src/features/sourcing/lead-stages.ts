@@ -1,7 +1,8 @@
+import type { LeadStatus } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { findKnownValue } from "#ui/controls/select-options.ts";
 import type { Tone } from "#ui/display/tone.tsx";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 
 export type StageCounts = Record<LeadStatus, number>;
 

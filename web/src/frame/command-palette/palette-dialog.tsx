@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
+import { PRODUCT_SEARCH_LIMIT } from "#core/api/limits.ts";
 import { useAppRouter } from "#core/page/router-hooks.ts";
 import { isAsin } from "#shared/format.ts";
-import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { focusPageOnClose } from "../keyboard/focus-page.ts";
 import { GO_TO_KEY_OF } from "../keyboard/go-to-keys.ts";

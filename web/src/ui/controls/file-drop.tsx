@@ -1,7 +1,7 @@
 import { Upload } from "lucide-react";
 import { type DragEvent, useState } from "react";
+import { FILE_DROP_MAX_BYTES } from "#core/api/limits.ts";
 import { formatBytes } from "#shared/format.ts";
-import { FILE_DROP_MAX_BYTES } from "../limits.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { useDisabled } from "./use-disabled.ts";
 

@@ -5,11 +5,11 @@ import type {
   OfferWatchSettings,
   OfferWatchSettingsInput,
 } from "#core/api/records/alerts.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { MINUTE_MS } from "#shared/durations.ts";
 import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
 
 export const OFFER_WATCH_QUERIES = {

@@ -1,12 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { NAME_SEARCH_LIMIT } from "#core/api/limits.ts";
 import type { BrandSuggestion } from "#core/api/records/brands.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
 const CLOSE_DELAY_MS = 150;

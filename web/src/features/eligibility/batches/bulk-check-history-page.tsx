@@ -1,6 +1,7 @@
 import { ListPlus } from "lucide-react";
 import { useState } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { hasRole } from "#core/session/roles.ts";
 import { formatCount, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -10,7 +11,6 @@ import { Panel, PanelFooter } from "#ui/page/panel.tsx";
 import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/page/sub-nav.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSpacer } from "#ui/page/toolbar.tsx";
-import { hasRole } from "#ui/roles.ts";
 import { showErrorToast } from "#ui/status/failure-toasts.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";

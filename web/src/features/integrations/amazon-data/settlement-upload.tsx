@@ -1,4 +1,5 @@
 import { affectedBy, endpoints } from "#core/api/endpoints.ts";
+import { LARGE_FILE_MAX_BYTES } from "#core/api/limits.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { formatCount, formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
@@ -6,7 +7,6 @@ import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";

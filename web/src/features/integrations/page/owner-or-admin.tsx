@@ -1,5 +1,5 @@
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 
 /** Also returns true until the role has loaded. The service checks the role too. */
 export function useIsWorkspaceAdmin(): boolean {

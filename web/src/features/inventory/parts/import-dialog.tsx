@@ -2,11 +2,11 @@ import { Download } from "lucide-react";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
+import { LARGE_FILE_MAX_BYTES } from "#core/api/limits.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { formatCount } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import {
   Sheet,

@@ -3,12 +3,12 @@ import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { hasRole } from "#core/session/roles.ts";
 import { useInventoryEligibility } from "#features/eligibility/use-inventory-eligibility.ts";
 import { useInventoryEligibilityChecks } from "#features/eligibility/use-inventory-eligibility-checks.ts";
 import { useOpenApprovalRecord } from "#features/eligibility/use-open-approval-record.ts";
 import { eligibilityStateOf } from "#features/eligibility/vocabulary.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { hasRole } from "#ui/roles.ts";
 
 export const SHORT_ELIGIBILITY_LABELS: Record<EligibilityState, string> = {
   eligible: "Eligible",

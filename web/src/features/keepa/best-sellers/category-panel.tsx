@@ -1,9 +1,9 @@
 import { Search } from "lucide-react";
+import { NAME_SEARCH_LIMIT } from "#core/api/limits.ts";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ChoiceButton } from "../explorer/choice-button.tsx";
 import { CountSelect, ExplorerFilterRail, FilterNote, RailField } from "../explorer/explorer-layout.tsx";

@@ -1,5 +1,5 @@
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { hasRole } from "#ui/roles.ts";
+import { hasRole } from "#core/session/roles.ts";
 
 export const DEMO_WORKSPACE_NOTICE =
   "Amazon actions need your own seller account: a Demo Workspace has sample data only";

@@ -1,5 +1,6 @@
 import { ChevronRight, Search } from "lucide-react";
 import { type ComponentProps, useState } from "react";
+import { NAME_SEARCH_LIMIT } from "#core/api/limits.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryLevel } from "#core/api/records/keepa.ts";
 import { formatInteger } from "#shared/format.ts";
@@ -7,7 +8,6 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
-import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { getServiceMessage } from "#ui/status/failure-toasts.ts";

@@ -2,8 +2,8 @@ import { useRef, useState } from "react";
 import { affectedBy } from "#core/api/affected-by.ts";
 import { isAbortError } from "#core/api/api-error.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { showErrorToast } from "#ui/status/failure-toasts.ts";
 import { repricerErrorMessage } from "./error-message.ts";
 

@@ -1,6 +1,7 @@
 import { Search } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { PRODUCT_SEARCH_LIMIT } from "#core/api/limits.ts";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
@@ -11,7 +12,6 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useBarcodeScanner } from "#ui/keyboard/use-barcode-scanner.ts";
 import { useInitialFocus } from "#ui/keyboard/use-initial-focus.ts";
-import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ID_TYPE_LABELS, type ProductSearch } from "./lookup.ts";
 

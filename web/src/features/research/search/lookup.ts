@@ -1,7 +1,7 @@
+import { PRODUCT_SEARCH_LIMIT } from "#core/api/limits.ts";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { isAsin } from "#shared/format.ts";
 import { collapseSpaces } from "#ui/controls/typed-text.ts";
-import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 
 export interface ProductSearch {
   q: string;

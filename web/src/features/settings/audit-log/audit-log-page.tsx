@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { formatInteger, pluralize } from "#shared/format.ts";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { Surface } from "#ui/page/surface.tsx";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, NoAccess } from "#ui/status/states.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";

@@ -1,10 +1,10 @@
 import { usePathname } from "#core/page/router-hooks.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { SubNav } from "#ui/page/sub-nav.tsx";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { SETTINGS_GROUPS, type SettingsPageEntry, visibleSettingsPages } from "../settings-pages.ts";
 
 const NAV_LABEL = "Settings sections";

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { QueryContent } from "#ui/status/query-content.tsx";
 import { ErrorState } from "#ui/status/states.tsx";

@@ -1,6 +1,6 @@
 import type { WorkspaceRole } from "#core/api/records/account.ts";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 
 export const INVITATION_STATE_LABELS = { pending: "Waiting to join", accepted: "Joined", expired: "Expired" };
 

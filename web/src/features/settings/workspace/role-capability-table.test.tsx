@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { hasRole } from "#ui/roles.ts";
+import { hasRole } from "#core/session/roles.ts";
 import { RoleCapabilityTable } from "./role-capability-table.tsx";
 
 test.each([

@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { useId } from "react";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
-import { hasRole, ROLE_ORDER } from "#ui/roles.ts";
+import { hasRole, ROLE_ORDER } from "#core/session/roles.ts";
 import {
   Table,
   TableBody,

@@ -1,5 +1,5 @@
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { hasRole } from "#ui/roles.ts";
+import { hasRole } from "#core/session/roles.ts";
 
 export function useShipmentRoles() {
   const { me } = useAuth();

@@ -5,8 +5,8 @@ import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedFolder, SavedItem } from "#core/api/records/sourcing.ts";
 import { useSearchParams } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { mergePlaneLists, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { useSavedFolders } from "../save-to-folder/use-save-to-folder.ts";
 import { mergeFolderCounts } from "./folder-counts.ts";
 

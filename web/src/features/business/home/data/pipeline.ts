@@ -1,8 +1,8 @@
-import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadListPage, LeadStatus } from "#core/api/records/sourcing.ts";
 import { getStage } from "#features/sourcing/lead-stages.ts";
+import { LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { getMean, sum, sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 /** Most urgent first. */

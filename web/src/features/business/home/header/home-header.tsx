@@ -1,5 +1,6 @@
 import { Search } from "lucide-react";
 import { type FormEvent, useState } from "react";
+import { PRODUCT_SEARCH_LIMIT } from "#core/api/limits.ts";
 import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
@@ -9,7 +10,6 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { useTimeBasedValue } from "#ui/hooks/use-age.ts";
-import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import {
   HOME_PERIODS,

@@ -6,11 +6,11 @@ import { integrationsQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#core/session/roles.ts";
 import { changeCriteria } from "#features/sourcing/change-criteria.ts";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
 import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { isOwnerOrAdmin } from "#ui/roles.ts";
 
 /**
  * Removes the empty figures from the cache, so that the dashboard doesn't briefly show them once Amazon is connected.

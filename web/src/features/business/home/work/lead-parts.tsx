@@ -1,7 +1,7 @@
-import type { Lead } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadStatus } from "#core/api/records/sourcing.ts";
 import { getStage } from "#features/sourcing/lead-stages.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { formatCurrency } from "#shared/format.ts";
-import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { getProfitColor, HomeSwatch } from "../tile-kit.tsx";
 

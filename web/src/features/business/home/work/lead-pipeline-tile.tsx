@@ -1,7 +1,7 @@
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { productLinkFor } from "#frame/navigation/page-links.ts";
 import { formatCount, formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { QueryContent } from "#ui/status/query-content.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";

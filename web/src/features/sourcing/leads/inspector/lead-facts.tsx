@@ -1,12 +1,12 @@
 import { ExternalLink } from "lucide-react";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { TimeDependentText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { MutedText } from "#ui/status/muted-text.tsx";
 import { getStage, LEAD_STAGE_TONES } from "../../lead-stages.ts";
 import { LeadEligibility } from "../lead-marks.tsx";

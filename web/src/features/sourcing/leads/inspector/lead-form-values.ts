@@ -2,11 +2,11 @@
 
 import { z } from "zod";
 import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { createNumberSchema } from "#ui/form/number-text.ts";
 import { isSame } from "#ui/form/values.ts";
-import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { getStage } from "../../lead-stages.ts";
 import { getTagKey, removeDuplicateTags } from "../../tags/tag-names.ts";
 

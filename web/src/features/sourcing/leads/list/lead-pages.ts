@@ -2,9 +2,9 @@
 
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { clamp, sumBy } from "#shared/arithmetic.ts";
 import { toNumberOrNull } from "#shared/format.ts";
-import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { mergePlaneLists } from "#ui/product/record-planes.ts";
 import type { StageCounts } from "../../lead-stages.ts";
 import { withPlane } from "../lead.ts";

@@ -1,10 +1,11 @@
 import type { KeyboardEvent, ReactNode } from "react";
+import type { LeadStatus } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#features/sourcing/lead-status.ts";
 import { formatCount, formatInteger, formatPercent } from "#shared/format.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/page/surface.tsx";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { countLeads, LEAD_PIPELINE_GROUPS, type StageCounts } from "../../lead-stages.ts";
 import type { AverageRoi } from "./lead-pages.ts";
 

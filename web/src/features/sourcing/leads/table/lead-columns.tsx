@@ -1,5 +1,6 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { productLinkFor } from "#frame/navigation/page-links.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
@@ -7,7 +8,6 @@ import { Tag } from "#ui/display/badge.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { MutedText } from "#ui/status/muted-text.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";

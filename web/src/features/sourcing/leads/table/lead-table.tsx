@@ -1,10 +1,10 @@
 import { Pencil, Search, SquareCheck } from "lucide-react";
 import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { addOrRemoveKeys } from "#ui/add-or-remove-keys.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from "react";
-import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import type { LeadStatus, PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { Select, SelectContent, SelectItem, SelectTrigger } from "#ui/controls/select-menu.tsx";
-import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { getStage, LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
 import { getLeadName } from "../lead.ts";
 import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";

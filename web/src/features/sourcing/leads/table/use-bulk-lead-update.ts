@@ -1,9 +1,9 @@
 import { affectedBy, endpoints } from "#core/api/endpoints.ts";
 import type { LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#features/sourcing/lead-status.ts";
 import { sumBy } from "#shared/arithmetic.ts";
 import { formatCount } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 
 interface BulkUpdate {
   leads: readonly PlaneLead[];

@@ -1,4 +1,6 @@
-export const LEAD_STATUS_LABELS = {
+import type { LeadStatus } from "#core/api/records/sourcing.ts";
+
+export const LEAD_STATUS_LABELS: Record<LeadStatus, string> = {
   discovered: "Discovered",
   researching: "Researching",
   needs_approval: "Needs approval",
@@ -8,8 +10,6 @@ export const LEAD_STATUS_LABELS = {
   selling: "Selling",
   rejected: "Rejected",
 };
-
-export type LeadStatus = keyof typeof LEAD_STATUS_LABELS;
 
 /** The stages of the lead pipeline, in order. */
 export const LEAD_STATUSES = Object.keys(LEAD_STATUS_LABELS) as LeadStatus[];
