@@ -15,7 +15,7 @@ declare module "@tanstack/react-query" {
 
 export const RETRY_INTERVAL_MS = 10_000;
 
-/** Whether the service is unreachable or has a problem. Unknown errors count too. */
+/** Whether the service is unreachable or has a problem. Errors that don't come from the API client count too. */
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
 /** Whether the same write may succeed later. This is true unless the service has rejected the write's contents. */
