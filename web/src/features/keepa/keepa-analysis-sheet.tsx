@@ -53,6 +53,33 @@ export const KeepaAnalysisSheet = ({ asin, onOpenChange, aside }: KeepaAnalysisS
 function AnalysisContent({ asin, aside }: { asin: string; aside: ReactNode }) {
   const { analysis, isUpdating, ...request } = useKeepaAnalysis(asin);
   const [tab, setTab] = useState("overview");
+
+  function renderAnalysis() {
+    if (request.error) return <AnalysisError {...request} />;
+    if (!analysis) return <TableSkeleton rows={6} />;
+    return (
+      <Tabs mode="tabs" value={tab} onValueChange={setTab} className="-mt-2 gap-4">
+        <TabsList aria-label="Keepa analysis sections">
+          {TABS.map(({ value, label }) => (
+            <TabsTrigger key={value} value={value}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+        {TABS.map(({ value, Content }) => (
+          <TabsContent
+            key={value}
+            value={value}
+            aria-busy={isUpdating || undefined}
+            className={`grid gap-4 transition-opacity ${isUpdating ? "opacity-60 delay-150" : ""}`}
+          >
+            <Content analysis={analysis} />
+          </TabsContent>
+        ))}
+      </Tabs>
+    );
+  }
+
   return (
     <>
       <SheetHeader className="flex-row items-center gap-3">
@@ -71,29 +98,7 @@ function AnalysisContent({ asin, aside }: { asin: string; aside: ReactNode }) {
       </SheetHeader>
       <div className="isolate grid gap-4 p-5 aura:p-6">
         {aside}
-        {request.error && <AnalysisError {...request} />}
-        {!request.error && !analysis && <TableSkeleton rows={6} />}
-        {!request.error && analysis && (
-          <Tabs mode="tabs" value={tab} onValueChange={setTab} className="-mt-2 gap-4">
-            <TabsList aria-label="Keepa analysis sections">
-              {TABS.map(({ value, label }) => (
-                <TabsTrigger key={value} value={value}>
-                  {label}
-                </TabsTrigger>
-              ))}
-            </TabsList>
-            {TABS.map(({ value, Content }) => (
-              <TabsContent
-                key={value}
-                value={value}
-                aria-busy={isUpdating || undefined}
-                className={`grid gap-4 transition-opacity ${isUpdating ? "opacity-60 delay-150" : ""}`}
-              >
-                <Content analysis={analysis} />
-              </TabsContent>
-            ))}
-          </Tabs>
-        )}
+        {renderAnalysis()}
       </div>
     </>
   );

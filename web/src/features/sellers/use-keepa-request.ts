@@ -1,14 +1,12 @@
 import { useEffect, useRef } from "react";
 import { keepaErrorText } from "#core/api/keepa-errors.ts";
-import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
+import { type KeepaRequest, useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
 import { dismissErrorToasts, showErrorToast } from "#ui/status/failure-toasts.ts";
-
-type ConfirmParameters<Args, Data> = Parameters<typeof useKeepaTokenConfirm<Args, Data>>;
 
 /** Like `useKeepaTokenConfirm`, but shows errors in a toast. */
 export function useKeepaRequest<Args, Data>(
-  options: ConfirmParameters<Args, Data>[0],
-  onResult: ConfirmParameters<Args, Data>[1],
+  options: KeepaRequest<Args, Data>,
+  onResult: (result: Data, args: Args) => void,
 ) {
   const shownError = useRef<unknown>(null);
   const { error, clearError, ...request } = useKeepaTokenConfirm(options, (result, args) => {

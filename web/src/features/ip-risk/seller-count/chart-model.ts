@@ -61,7 +61,7 @@ export function getCountTicks(counts: ReturnType<typeof parsePoints>, [from, to]
     const nextTime = counts[i + 1]?.[0] ?? Infinity;
     return at <= to && nextTime > from;
   });
-  const highestCount = Math.max(MIN_HIGHEST_COUNT, ...visibleCounts.map(([, count]) => count ?? 0));
+  const [, highestCount] = getExtent([MIN_HIGHEST_COUNT, ...visibleCounts.map(([, count]) => count ?? 0)]);
   const axisEnd = highestCount + 1;
   const ticks = niceTicks(0, axisEnd, 6);
   return ticks.every(Number.isInteger) ? ticks : niceTicks(0, axisEnd, 4);

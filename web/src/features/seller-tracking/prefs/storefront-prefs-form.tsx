@@ -29,13 +29,14 @@ interface StorefrontPrefsFormProps {
 
 type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[number][0], string, string?];
 
-const NEEDS_IN_APP = "Desktop pop-ups need in-app notifications. Turn those on first.";
-const NEEDS_PRICE_CHECKS = "No alerts while “Products price-checked per check” is 0.";
 const NOTE_STYLE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 
+const isLocked = (key: SwitchRow[0], prefs: StorefrontPrefs) => key === "desktop" && !prefs.in_app;
+
 function getSwitchWarning(key: SwitchRow[0], prefs: StorefrontPrefs): string | undefined {
-  if (key === "desktop" && !prefs.in_app) return NEEDS_IN_APP;
-  if (key === "alert_price" && prefs.alert_price && !prefs.price_watch_limit) return NEEDS_PRICE_CHECKS;
+  if (isLocked(key, prefs)) return "Desktop pop-ups need in-app notifications. Turn those on first.";
+  if (key === "alert_price" && prefs.alert_price && !prefs.price_watch_limit)
+    return "No alerts while “Products price-checked per check” is 0.";
 }
 
 export function StorefrontPrefsForm({
@@ -79,7 +80,7 @@ export function StorefrontPrefsForm({
             aria-label={label}
             aria-description={warning}
             checked={value[key]}
-            disabled={disabled || warning === NEEDS_IN_APP}
+            disabled={disabled || isLocked(key, value)}
             onCheckedChange={(on) => onChange(key, on)}
           />
         </PrefRow>

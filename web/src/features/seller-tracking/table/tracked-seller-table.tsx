@@ -1,7 +1,6 @@
 import { useState } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { trackedSellerLink } from "#frame/navigation/page-links.ts";
-
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { getRowNavigation, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -35,6 +35,24 @@ interface SellerActivitySheetProps {
 export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerActivitySheetProps) {
   const [sellerId, setSellerId] = useState<string | null>(null);
   if (view === null) return null;
+
+  function renderView(view: SellerActivityView) {
+    if (view === "products") return <WatchedProductsPanel />;
+    if (view === "runs") return <OfferWatchRunsTable />;
+    return (
+      <OfferWatchChecksPanel
+        view={view}
+        sellerId={sellerId}
+        onSellerChange={setSellerId}
+        onViewProducts={(id) => {
+          setSellerId(id);
+          onView("observed");
+        }}
+        onOpenSettings={onEdit}
+      />
+    );
+  }
+
   return (
     <Sheet open onOpenChange={onClose}>
       <SheetContent size="lg">
@@ -63,20 +81,7 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
               ))}
             </TabsList>
           </Tabs>
-          {view === "products" && <WatchedProductsPanel />}
-          {view === "runs" && <OfferWatchRunsTable />}
-          {view !== "products" && view !== "runs" && (
-            <OfferWatchChecksPanel
-              view={view}
-              sellerId={sellerId}
-              onSellerChange={setSellerId}
-              onViewProducts={(id) => {
-                setSellerId(id);
-                onView("observed");
-              }}
-              onOpenSettings={onEdit}
-            />
-          )}
+          {renderView(view)}
         </SheetBody>
       </SheetContent>
     </Sheet>
