@@ -176,8 +176,8 @@ function parseTextTable(text: string, isKnownHeading: (heading: string) => boole
       ...options,
       on_record(record: string[], { lines }) {
         // A German spreadsheet opens a comma-separated line as a single cell, and quotes that cell when saving.
-        const hasSeveralColumns = rows[0]?.cells.length !== 1;
-        const isWrapped = hasSeveralColumns && record.length === 1 && record[0]!.includes(separator);
+        const hasSingleColumn = rows[0]?.cells.length === 1;
+        const isWrapped = !hasSingleColumn && record.length === 1 && record[0]!.includes(separator);
         const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
         rows.push({ line, cells: cells.map((cell) => removeFormulaGuard(cell).trim()) });
         line = lines + 1;

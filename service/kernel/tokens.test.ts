@@ -12,7 +12,7 @@ function spend(keys: string[], tokens: number, isConfirmed = false, name: Sample
   try {
     const reader = { workspace: ownWorkspace, user: null, now: ownWorkspace.clock.now() };
     return spendTokens(reader, {
-      isConfirmed: isConfirmed,
+      isConfirmed,
       reads: [{ kind: "product", keys, tokens, purpose: "test" }],
     });
   } catch (error) {

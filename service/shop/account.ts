@@ -31,7 +31,7 @@ import { getShownPrice, simulateNextDay } from "./trade.ts";
 
 interface SavedAccount {
   /** True once Amazon has been connected. Its data stays even if the account is disconnected later. */
-  wasConnected: boolean;
+  hasEverConnected: boolean;
   changes: { day: Day; change: Change }[];
   /** The last day for which Amazon provided data. Only set while Amazon is disconnected. */
   until?: Day;
@@ -44,7 +44,7 @@ interface SavedAccount {
 /** Everything that is saved. The rest is calculated from this and the seed after a restart. */
 const getSavedAccount = defineState(
   "account.record",
-  (_: Workspace): SavedAccount => ({ wasConnected: false, changes: [], names: [] }),
+  (_: Workspace): SavedAccount => ({ hasEverConnected: false, changes: [], names: [] }),
 );
 
 const getCachedAccount = defineCache((workspace: Workspace) => new Account(workspace));
@@ -85,7 +85,7 @@ export class Account {
   /** The last day for which Amazon has posted money. */
   lastPostedDay: Day = 0;
   /** False until Amazon has been connected. */
-  wasConnected = false;
+  hasEverConnected = false;
 
   readonly calendar: Calendar;
 
@@ -114,12 +114,12 @@ export class Account {
     const saved = getSavedAccount(workspace);
     const today = this.calendar.getDayAt(workspace.clock.now());
     const books = new Books(workspace);
-    saved.wasConnected ||= isConnected(workspace);
+    saved.hasEverConnected ||= isConnected(workspace);
     // Once Amazon is connected again, it also provides the days that were missed.
     if (isConnected(workspace)) delete saved.until;
-    books.lastAmazonDay = saved.wasConnected ? (saved.until ?? Infinity) : FIRST_DAY - 1;
-    this.wasConnected = saved.wasConnected;
-    if (saved.wasConnected) {
+    books.lastAmazonDay = saved.hasEverConnected ? (saved.until ?? Infinity) : FIRST_DAY - 1;
+    this.hasEverConnected = saved.hasEverConnected;
+    if (saved.hasEverConnected) {
       createSampleSkus(books, workspace);
       books.hasAmazon = true;
       books.handoverDay = saved.handedOver = Math.min(saved.handedOver ?? today, today);
@@ -141,7 +141,7 @@ export class Account {
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
-    const wasConnected = this.wasConnected && this.#books.isAmazonConnected;
+    const wasConnected = this.hasEverConnected && this.#books.isAmazonConnected;
     const isNowConnected = isConnected(this.#workspace);
     const hasConnectionChanged = isNowConnected !== wasConnected;
     // Return early, because a search calls this a million times. New days always start on the hour, so checking once an
@@ -201,7 +201,7 @@ export class Account {
 
   /** The time up to which Amazon has provided data: now, or the start of the day on which Amazon was disconnected. */
   get lastReadAt(): number | null {
-    if (!this.wasConnected) return null;
+    if (!this.hasEverConnected) return null;
     const { isAmazonConnected, lastAmazonDay } = this.#books;
     return isAmazonConnected ? this.#workspace.clock.now() : this.calendar.startOf(lastAmazonDay + 1);
   }

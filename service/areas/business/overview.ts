@@ -116,7 +116,7 @@ export function getOverview(workspace: Workspace, account: Account, span: Span):
     };
   });
   return {
-    has_data: account.wasConnected || account.firstPostedDay !== null,
+    has_data: account.hasEverConnected || account.firstPostedDay !== null,
     ledger: account.getSource(span.from, span.to),
     start: formatDay(span.from),
     ...(isComparable(account, comparison) && { previous_start: formatDay(comparison.from) }),

@@ -165,7 +165,7 @@ function parseRecords(records: readonly TableRecord<keyof typeof COLUMNS>[], acc
 /** An import can't be undone, so this refuses reports that seem to be from another seller. */
 function rejectUnknownSkus(lines: readonly ImportedLine[], account: Account): void {
   const skus = lines.map(({ sku }) => sku).filter((sku) => sku !== null);
-  if (account.wasConnected && skus.length > 0 && !skus.some((sku) => account.findSku(sku)))
+  if (account.hasEverConnected && skus.length > 0 && !skus.some((sku) => account.findSku(sku)))
     rejectRequest(
       422,
       `This report's SKUs, such as ${skus[0]}, aren't yours, so it seems to be from another seller. If you sold them before your product list on Amazon begins, add a buy cost for one of them in Inventory first.`,

@@ -48,7 +48,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
     return { imported: 0, errors };
   }
   const account = getAccount(workspace);
-  const unknownSkus = account.wasConnected
+  const unknownSkus = account.hasEverConnected
     ? rows.map(({ sku }) => sku).filter((sku) => !account.findSku(sku))
     : [];
   const infoHeadings = new Set(infoColumns.map(normalizeHeading));

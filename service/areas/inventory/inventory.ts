@@ -34,7 +34,7 @@ export function getInventory(workspace: Workspace): Inventory {
     });
     const isListedOrBought = row.channel !== "UNLISTED" || row.lots > 0;
     // A SKU that was sold needs a row, or there would be no place to add its missing buy cost.
-    const needsRow = (account.wasConnected && isListedOrBought) || sku.reportedSold > 0;
+    const needsRow = (account.hasEverConnected && isListedOrBought) || sku.reportedSold > 0;
     return needsRow ? row : [];
   });
   return { rows, kpis: calculateTotals(account, rows) };

@@ -20,7 +20,7 @@ interface SyncState {
 export const getSyncState = defineState(
   "inventory.synced",
   (workspace: Workspace): SyncState => ({
-    at: getAccount(workspace).wasConnected ? workspace.clock.now() - 3 * HOUR : null,
+    at: getAccount(workspace).hasEverConnected ? workspace.clock.now() - 3 * HOUR : null,
     listings: "none",
     report: null,
   }),

@@ -50,7 +50,7 @@ export function searchProducts(
 ): ProductSearchHit[] {
   const text = searchText.trim().toLowerCase();
   const account = getAccount(context.workspace);
-  if (!account.wasConnected) return [];
+  if (!account.hasEverConnected) return [];
   /** Returns a list with the match, or an empty one. */
   const getMatches = (product: Product | null, sku?: Sku) => {
     const match = findMatch(text, product, sku);
