@@ -57,7 +57,7 @@ function requireCheckedConnection(workspace: Workspace): void {
   rejectRequest(424, { ...NO_AMAZON, reason });
 }
 
-/** Refuses unless the workspace meets all requirements. */
+/** Rejects the request unless the workspace meets all requirements. */
 export function assertRequirements(workspace: Workspace, ...requirements: readonly Requirement[]): void {
   if (requirements.includes("real") && workspace.mode === "demo") rejectRequest(403, DEMO_ERROR);
   if (requirements.includes("amazon") && !hasAmazon(workspace)) rejectRequest(424, NO_AMAZON);

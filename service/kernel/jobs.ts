@@ -43,8 +43,8 @@ const scheduleDeletion = defineTask("kernel.forget-job", (workspace, id: string)
 /**
  * Defines slow work: `const sync = defineJob("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A
  * handler returns `sync(member, input)`, a 202 with the URL of the result. The work runs after `delayMs` milliseconds.
- * The job fails if the work refuses, or if the workspace no longer meets the route's requirements. If a job with the same
- * `key` is running, starting another returns that one.
+ * The job fails if the work rejects the request, or if the workspace no longer meets the route's requirements. If a job
+ * with the same `key` is running, starting another returns that one.
  */
 export function defineJob<Input = void>(
   name: string,

@@ -49,7 +49,7 @@ export const createLine = (kind: LineKind, amount: Cents, sku = NO_SKU): Line =>
   promotion: 0,
 });
 
-/** Where a line's numbers are, counted from its position. */
+/** The offset of each field within a line. */
 const [KIND, SKU, ORDER, UNITS, AMOUNT, REFERRAL, FULFILMENT, PROMOTION, COST, UNITS_WITHOUT_COST] = [
   0, 1, 2, 3, 4, 5, 6, 7, 8, 9,
 ];

@@ -83,8 +83,8 @@ function getStockOn(seed: number, day: number): number {
 }
 
 /**
- * Whether the brand has had most of the product's sellers removed. From time to time, this happens to guarded brands
- * for a few weeks.
+ * Whether the brand has had most of the product's sellers removed. From time to time, this happens to brands that
+ * oppose resellers for a few weeks.
  */
 function areSellersRemoved({ brandOpposesResellers, seed }: Product, day: number): boolean {
   const shiftedDay = day + (seed % 100);

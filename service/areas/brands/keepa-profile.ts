@@ -68,7 +68,7 @@ function getPriceInsights(context: MarketContext, snapshots: readonly Day[]) {
   };
 }
 
-/** Returns by how many percent prices fell on average, or a negative number if they rose. */
+/** Returns the average price drop in percent. It's negative if prices rose. */
 function getAveragePriceDrop(context: MarketContext, snapshots: readonly Day[], dayCount: number) {
   const drops: number[] = [];
   for (const { product, dayNumber, price } of snapshots) {

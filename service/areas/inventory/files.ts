@@ -133,7 +133,6 @@ const exportQuerySchema = z.object({
 
 type ExportView = (typeof EXPORT_VIEWS)[keyof typeof EXPORT_VIEWS];
 
-/** Returns the cells of the view's settings and figures. */
 function createExportCells(
   row: InventoryRow,
   { settings, figures }: ExportView,

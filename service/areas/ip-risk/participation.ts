@@ -15,7 +15,7 @@ export const getSellerName = (seller: Seller) => (seller === AMAZON ? "Amazon" :
 
 const normalizeName = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
 
-/** Returns at which ends of the period the seller's stay may have been longer than what Keepa saw. */
+/** Returns the ends of the period at which the seller was present, because the stay may extend past them. */
 function getCensoring(isPresentAtStart: boolean, isPresentAtEnd: boolean): IpRiskSeller["censoring"] {
   if (isPresentAtStart && isPresentAtEnd) return "both";
   if (isPresentAtStart) return "left";

@@ -187,7 +187,7 @@ export function runBatch(sender: Sender, batch: Batch, rowsToSend: "new" | "fail
   for (const row of validRows) {
     const submission =
       submissions.get(row.submission ?? "") ??
-      // A blank SKU is generated below, so that a failure is saved with the submission.
+      // If the SKU is blank, one is generated below, so that a failure is saved with the submission.
       addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
     submission.batch_row = row.row;
     row.submission = submission.id;

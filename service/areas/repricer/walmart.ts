@@ -4,7 +4,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { getAccount } from "#service/shop/account.ts";
 import { isListed, type Prices } from "#service/shop/sku.ts";
 
-/** Two items differ from the others, as some do at Walmart: one's ID has letters, and one's quantity is unknown. */
+/** As at Walmart, one item has letters in its ID, and another has an unknown quantity. */
 const LETTER_ID_INDEX = 1;
 const UNKNOWN_QUANTITY_INDEX = 2;
 

@@ -55,7 +55,7 @@ export function runCheck(options: CheckOptions): StorefrontChange[] {
   const worldSeller = world.findSeller(seller.sellerId);
   const listedProducts = worldSeller ? world.getStorefront(worldSeller, at) : [];
   const isFirstCheck = seller.baselineAt === null;
-  // Simulates that Keepa sometimes returns only part of a list.
+  // Keepa sometimes returns only part of a list, so simulate that.
   const isListIncomplete =
     !isFirstCheck && trigger === "schedule" && hash(`${seller.sellerId} ${toUtcDay(at)}`) % 45 === 0;
 

@@ -112,7 +112,7 @@ const getOwnCriteria = defineMemberState(
   (): OwnCriteria => ({ settings: undefined }),
 );
 
-/** Only keeps a personal copy of the settings if more than the choices differ from the defaults. */
+/** Keeps a personal copy of the settings only if something besides the choices differs from the defaults. */
 function toOwnCriteria(settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria {
   const changedGroups = CHOICE_FIELD_GROUPS.filter((names) =>
     names.some((name) => !isDeepStrictEqual(settings[name], defaults[name])),

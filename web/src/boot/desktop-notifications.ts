@@ -9,7 +9,7 @@ export interface DesktopNotification {
 
 /** If there are more new notifications than this, they are combined into one. */
 const MAX_SEPARATE = 3;
-/** The number of notifications that each inbox returns at most. */
+/** The maximum number of notifications that each inbox returns. */
 export const INBOX_PAGE_SIZE = 20;
 
 const CATEGORY_PREFIXES: Record<string, string> = {

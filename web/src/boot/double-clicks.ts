@@ -14,7 +14,7 @@ function findControl(target: Element): Element {
 
 /**
  * Describes what a control does right now, to detect whether the first click has changed it. Returns undefined for
- * controls that always do the same, such as links.
+ * controls that always do the same thing, such as links.
  */
 const describeAction = (control: Element) =>
   control.matches("button, summary, [role^=menuitem]")

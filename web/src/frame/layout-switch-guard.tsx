@@ -37,7 +37,7 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
 
   function request(next: LayoutName) {
     if (next === layout) return;
-    // Not every page registers its changes for this dialog. Those for leaving a page are more complete.
+    // Some pages only report their changes to `listUnsavedWork`, so check that too.
     const unsavedChanges = listUnsavedChanges();
     const unsavedNames = unsavedChanges.length > 0 ? unsavedChanges : listUnsavedWork();
     if (unsavedNames.length === 0 && queryClient.isMutating() === 0) switchLayout(next);

@@ -123,7 +123,7 @@ function checkProduct(
   else run.complete++;
 }
 
-/** Adds an observation. It replaces the latest one, unless that is a week newer than the one before. */
+/** Adds an observation. It replaces the latest one if the one before that is less than a week old. */
 function addObservation(observations: readonly Observation[] = [], observation: Observation): Observation[] {
   const secondLatest = observations.at(-2);
   const replacesLatest = secondLatest !== undefined && secondLatest.at > observation.at - 7 * DAY;

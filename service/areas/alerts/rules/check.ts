@@ -81,7 +81,10 @@ function isTriggered(rule: Rule, value: number): boolean {
 
 const isEventRule = ({ metric }: Rule) => findAlertCondition(metric)?.isEvent === true;
 
-/** Describes the value that triggered a rule. Events have none; otherwise, the notification would say "at 1". */
+/**
+ * Describes the value that triggered a rule. Returns an empty string for events. Otherwise, the notification would say
+ * "at 1".
+ */
 function describeValue(rule: Rule, value: number): string {
   const isLowestPriceRule = rule.metric === "keepa_historical_low";
   if (isEventRule(rule) && !isLowestPriceRule) return "";

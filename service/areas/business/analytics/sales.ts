@@ -46,7 +46,10 @@ function getValue(valueBySku: ReadonlyMap<Sku, number | null>, sku: Sku): number
   return value === undefined ? 0 : value;
 }
 
-/** Compares each product's metric in the two periods. Only counts the products for which it's unknown in one of them. */
+/**
+ * Compares each product's metric in the two periods. Products with an unknown value in either period are counted, but
+ * not compared.
+ */
 function compareProducts({ account, span, metric }: ProfitQuery, comparison: Span) {
   const changes: ProductChange[] = [];
   let unknownCount = 0;

@@ -205,7 +205,7 @@ function decideByCondition(
 const describeFeaturedPriceLimit = (situation: Situation) =>
   `Offers at ${formatPrice(situation, situation.featuredPriceLimit)} or more aren't featured.`;
 
-/** Returns the price to try for the Buy Box with, or null to keep the current price. */
+/** Returns the price to set while the Buy Box is suppressed, or null to keep the current price. */
 function getSuppressedPrice(
   { config, max, featuredPriceLimit }: Situation,
   competitors: Rival[],

@@ -69,7 +69,7 @@ function getRequestedChanges(
     case "set_hyperdrive":
       return { priority: action.value === true };
     case "set_limits": {
-      // An empty limit doesn't change.
+      // If a field is empty, that limit stays as it is.
       const toLimit = (amount?: string | null) => toCentsOrNull(amount) ?? undefined;
       return {
         min: toLimit(action.min_price),

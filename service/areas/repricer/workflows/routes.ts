@@ -104,7 +104,7 @@ function checkSchedule(schedule: Schedule): void {
 }
 
 /**
- * Checks when a workflow runs that only runs once. Accepts the past time of one that has already run, so that it can
+ * Checks the time of a workflow that runs only once. Accepts the past time of one that has already run, so that it can
  * still be renamed or turned off.
  */
 function checkSingleRun(workflow: WorkflowBody, existing: StoredWorkflow | undefined, now: number): void {

@@ -103,7 +103,7 @@ function reportLostCreation(context: PlanContext, message: string): AmazonStepOu
   return createOutcome("unknown", message);
 }
 
-/** Ends the search for a lost plan, because it's one of Amazon's plans. */
+/** Ends the search for a lost plan, because Amazon did create it. */
 const attachCreatedPlan = (context: PlanContext, amazonPlanId: string) =>
   completeStep(context, "createInboundPlan", () => {
     context.plan.creation = null;

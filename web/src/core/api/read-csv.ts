@@ -29,7 +29,7 @@ const QUOTED = '[^"]*(?:""[^"]*)*';
  */
 function buildCellPattern(separator: string, keyPattern?: string): string {
   const end = `[${separator}\\r\\n]`;
-  // Rejects quotes around a line break and a whole key, because they would reach into the next row.
+  // A quoted cell with a line break and a key is really several rows, so this treats its quotes as text.
   const singleRowCheck = keyPattern
     ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${keyPattern}) *${end})`
     : "";

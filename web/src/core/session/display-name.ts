@@ -56,7 +56,9 @@ const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.len
 
 const hasMostlyLetters = (text: string) => countMatches(text, /\p{L}/gu) >= countMatches(text, /\d/g);
 
-/** Whether the part before the @ is an ID. A long text with separators may be a name, such as "jane.marie.doe.1984". */
+/**
+ * Whether the part before the @ is an ID. A long string with separators may be a name, such as "jane.marie.doe.1984".
+ */
 const isMailboxId = (mailbox: string) =>
   UUID.test(mailbox) || PREFIXED_ID.test(mailbox) || (TOKEN.test(mailbox) && !/[._-]/.test(mailbox));
 

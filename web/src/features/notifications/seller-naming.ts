@@ -44,7 +44,7 @@ function findSeller(
   return { sellerId, name };
 }
 
-/** Adds the name before each seller id in a text, unless it's already there. */
+/** Adds the name before each seller ID in a string, unless it's already there. */
 const insertNames = (text: string, sellers: readonly KnownSeller[]) =>
   text.replace(ALL_SELLER_IDS, (id, index: number) => {
     const name = findNameById(sellers, id);

@@ -43,7 +43,7 @@ export function useDraftRecovery<Draft>(
       { origin, workspaceId, key: getKey(), draft: unsavedDraft, unsavedName },
     ]);
   });
-  // Save the draft when the component is removed.
+  // Save the draft when the component unmounts.
   useLayoutEffect(() => saveDraft, [saveDraft]);
   useEffect(() => {
     const savedDraft = savedDrafts

@@ -181,7 +181,6 @@ function useTableView<Row>(table: TableState<Row>, overflowingColumnIds: string[
   return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };
 }
 
-/** The props of the table's parts. */
 interface PartProps<Row> extends DataTableProps<Row> {
   table: TableState<Row>;
   noun: string;

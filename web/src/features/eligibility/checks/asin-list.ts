@@ -34,7 +34,7 @@ export function parseAsinCheckList(text: string, maxItems = BULK_CHECK_MAX): Asi
 
 const normalizeHeading = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)|[^a-z]/g, "");
 
-/** A text where an ASIN should be, as typed. */
+/** A string in the place of an ASIN, as typed. */
 interface Token {
   token: string;
   sku: string | null;

@@ -48,7 +48,7 @@ const LIMITS_SCHEMA = z.custom<LimitValues>();
 
 type LimitsForm = ReturnType<typeof useLimitsForm>;
 
-/** Saves the limits and costs, and calculates limits from a profit target, which are saved separately. */
+/** Saves the limits and costs. Also calculates limits from a profit target, and saves those separately. */
 function useLimitsForm({ settings, automation }: RepricerListingDetail) {
   const { id } = settings;
   const savedTarget = getProfitTarget(toLimitValues(settings));

@@ -24,7 +24,7 @@ export function useSellerList<Filters, Data extends ListPage<unknown>>(
     rowCount,
     onPage: setPage,
   });
-  // Show that the list is loading instead of the earlier filters' message that nothing matches.
+  // While new filters load, show a loading state instead of the old "no matches" message.
   const isReplacingEmptyList = rowCount === 0 && list.updating && list.fetching;
   const isLoading = !list.data || isPastEnd || isReplacingEmptyList;
   return { ...list, loading: isLoading, total, page, setPage };

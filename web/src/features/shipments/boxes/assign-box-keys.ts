@@ -11,8 +11,8 @@ function getChangeCost(knownBox: ShipmentBox, box: ShipmentBox): number {
 }
 
 /**
- * Returns a table in which `costs[knownIndex][index]` is the cost of turning the known boxes from `knownIndex` on into
- * the boxes from `index` on.
+ * Returns a table in which `costs[knownIndex][index]` is the cost of turning `knownBoxes.slice(knownIndex)` into
+ * `boxes.slice(index)`.
  */
 function calculateCosts(knownBoxes: Boxes, boxes: Boxes): number[][] {
   // Users usually add boxes by copying the one above.

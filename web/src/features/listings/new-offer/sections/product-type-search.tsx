@@ -8,7 +8,7 @@ import { Code } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 
 const SEARCH_OPTIONS = byLayout<{
-  /** Whether the title's first words are the initial keywords, or the whole title replaces missing keywords. */
+  /** How the title is used: its first words prefill the keywords, or the whole title is searched if there are none. */
   titleUse: "initial keywords" | "missing keywords";
   buttonLabel: string;
   placeholder: string;

@@ -100,7 +100,6 @@ function mergeListEdits({ typed, begun }: LeadEdits, storedValues: LeadFormValue
 
 const hasListEdits = ({ tags, notes }: EditedValues) => tags !== undefined || notes !== undefined;
 
-/** Merges edited tags and notes with the stored ones, because a colleague may have changed them. */
 async function preparePatch(edits: LeadEdits) {
   const { id, plane, typed } = edits;
   const values = { ...typed } as LeadFormValues;
