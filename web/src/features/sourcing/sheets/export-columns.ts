@@ -68,11 +68,10 @@ export function updateColumnLetters(
   newKeys: readonly string[],
 ): string {
   function updateReference(_match: string, letters: string, row: string): string {
-    let index = toColumnIndex(letters);
-    const key = previousKeys[index];
-    if (key) index = newKeys.indexOf(key);
+    const previousIndex = toColumnIndex(letters);
+    const key = previousKeys[previousIndex];
     // Letters after the last column refer to the formula columns.
-    else index += newKeys.length - previousKeys.length;
+    const index = key ? newKeys.indexOf(key) : previousIndex + newKeys.length - previousKeys.length;
     return index < 0 ? "#REF!" : toColumnLetters(index) + row;
   }
   return formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, updateReference);
