@@ -9,7 +9,7 @@ import type { SerializedState } from "./store.ts";
  * Increase this when the shape of stored data changes, or when the world's products change, since stored data refers to
  * them.
  */
-const VERSION = 7;
+const VERSION = 8;
 
 interface StateFileContent {
   /** Identifies the version, and the world that the state belongs to. */

@@ -115,13 +115,15 @@ export function createEligibilityChecker(workspace: Workspace) {
       const { reason, approval_url, checked_at, fresh, state } = getStoredResult(asin);
       const isDemo = workspace.mode === "demo";
 
+      function getSourceStatus(): Provenance["status"] {
+        if (!check) return "unknown";
+        if (isDemo) return "sample";
+        return fresh ? "live" : "cached";
+      }
+
       const approval_links = approval_url ? [approval_url] : [];
       const secondScope = check?.verdict === "brand-gated" && getSecondApproval(workspace, asin);
       if (approval_url && secondScope) approval_links.push(`${approval_url}&scope=${secondScope}`);
-
-      let sourceStatus: Provenance["status"] = fresh ? "live" : "cached";
-      if (isDemo) sourceStatus = "sample";
-      if (!check) sourceStatus = "unknown";
 
       return {
         asin,
@@ -130,7 +132,7 @@ export function createEligibilityChecker(workspace: Workspace) {
         reasons:
           check && reason ? [{ code: VERDICTS[check.verdict].code, message: reason, approval_links }] : [],
         provenance: {
-          status: sourceStatus,
+          status: getSourceStatus(),
           source: isDemo ? "sample data" : "Amazon Listings Restrictions",
           as_of: checked_at,
           confidence: null,

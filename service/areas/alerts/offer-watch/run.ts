@@ -16,7 +16,7 @@ import { getActiveSellers, getWatchedProduct, type OfferChange, type OfferWatch 
 interface ChangeKind {
   /** The setting that turns alerts about these changes on or off. */
   setting: keyof OfferWatchSettingsInput;
-  /** The verb in the notification's title. */
+  /** The words between the seller and the product in the notification's title. */
   action: string;
   /** The view that lists these changes. */
   view: string;
