@@ -104,6 +104,9 @@ export function boxSummary(box: BoxSizeInput): string {
   return `${size} · ${weight ? `${weight} ${box.weight_unit.toLowerCase()}` : "weight not set"}`;
 }
 
+/** Replaces a comma, which is always a decimal comma, because sizes and weights never reach 1,000. */
+export const toDecimalPoint = (measure: string) => measure.replace(",", ".");
+
 export const toSizeInput = (size: BoxSize | null | undefined): BoxSizeInput => ({
   length: String(size?.length ?? ""),
   width: String(size?.width ?? ""),

@@ -13,6 +13,7 @@ import {
   getSkuUnits,
   type ShipmentBox,
   SIDES,
+  toDecimalPoint,
 } from "../box.ts";
 import { checkBox, isError } from "../box-checks.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
@@ -45,6 +46,16 @@ interface BoxRowProps extends Omit<GridRow, "key"> {
   otherSelectedCount: number;
   /** The product being dragged, if it can be dropped here. */
   draggedItem: PlanItem | null;
+}
+
+/** Returns the field's text. Replaces a decimal comma in the field too, without moving the cursor. */
+function readMeasure(field: HTMLInputElement): string {
+  const { selectionStart: cursor, value } = field;
+  if (value.includes(",")) {
+    field.value = toDecimalPoint(value);
+    field.setSelectionRange(cursor, cursor);
+  }
+  return field.value;
 }
 
 export const BoxRow = memo(function BoxRow({
@@ -88,8 +99,7 @@ export const BoxRow = memo(function BoxRow({
       disabled={disabled}
       className="h-7 w-12 px-1.5 text-right"
       value={box[name]}
-      // A comma is always a decimal comma here, because sizes and weights never reach 1,000.
-      onChange={({ target }) => actions.setField(row, name, target.value.replace(",", "."))}
+      onChange={({ target }) => actions.setField(row, name, readMeasure(target))}
     />
   );
   const renderUnit = (field: BoxUnitField, name: string) =>

@@ -21,3 +21,9 @@ test("doesn't require an address", () => {
   const values = defaultsSchema.parse(toDefaultsValues());
   expect(toDefaultsRequest(values).ship_from).toBeNull();
 });
+
+test("saves a default box size typed with a decimal comma", () => {
+  const values = toDefaultsValues();
+  const box = { ...values.box, length: "20,5" };
+  expect(toDefaultsRequest({ ...values, box }).box).toMatchObject({ length: "20.5", width: null });
+});

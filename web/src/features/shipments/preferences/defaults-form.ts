@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { type BoxSizeInput, MEASURES, toSizeInput } from "../box.ts";
+import { type BoxSizeInput, MEASURES, toDecimalPoint, toSizeInput } from "../box.ts";
 import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 
 export const SHIP_FROM_FIELDS = [
@@ -83,7 +83,9 @@ export const toDefaultsValues = (stored?: ShipmentDefaults): DefaultsValues => (
 /** Converts the form to a request. Keeps the stored default box if it wasn't edited. */
 export function toDefaultsRequest(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
   const isBoxUnchanged = JSON.stringify(values.box) === JSON.stringify(toSizeInput(stored?.box));
-  const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));
+  const measures = Object.fromEntries(
+    MEASURES.map((measure) => [measure, toDecimalPoint(values.box[measure]) || null]),
+  );
   return {
     ...stored,
     ...values,
