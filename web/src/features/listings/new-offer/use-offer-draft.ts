@@ -78,6 +78,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferDraftOptions) {
   const editedPayload = isTypeAutofilled
     ? { ...payload, product_type: originalPayload.product_type }
     : payload;
+  // Unlike `isDirty`, this is also true for an offer that has never been saved.
   const hasUnsavedEdits = !isSame(editedPayload, originalPayload);
   useLeaveGuard(hasUnsavedEdits && !busy && !isOfferAccepted(state.result), "this offer");
 
