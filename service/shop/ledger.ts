@@ -117,7 +117,7 @@ export class Ledger {
   assignCosts(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
     const soldUnits = new Int32Array(skus.length);
     const lotIndexes = new Int32Array(skus.length);
-    const unitsTaken = new Int32Array(skus.length);
+    const unitsTakenFromLot = new Int32Array(skus.length);
     for (const [offset, cells] of this.#days.entries()) {
       for (let position = 0; cells && position < cells.length; position += LINE_WIDTH) {
         if (cells[position + KIND] !== SALE) continue;
@@ -127,13 +127,13 @@ export class Ledger {
         while (remainingUnits > 0 && sku !== NO_SKU) {
           const lot = skus[sku]!.lots[lotIndexes[sku]!];
           if (!lot || lot.day > FIRST_DAY + offset) break;
-          const units = Math.min(remainingUnits, lot.units - unitsTaken[sku]!);
+          const units = Math.min(remainingUnits, lot.units - unitsTakenFromLot[sku]!);
           cost += units * lot.landed;
           remainingUnits -= units;
-          unitsTaken[sku]! += units;
-          if (unitsTaken[sku] === lot.units) {
+          unitsTakenFromLot[sku]! += units;
+          if (unitsTakenFromLot[sku] === lot.units) {
             lotIndexes[sku]!++;
-            unitsTaken[sku] = 0;
+            unitsTakenFromLot[sku] = 0;
           }
         }
         if (sku !== NO_SKU) soldUnits[sku]! += cells[position + UNITS]! - remainingUnits;

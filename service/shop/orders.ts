@@ -44,8 +44,8 @@ const POSITION_STEP = 97;
  * an offset that depends on the last group.
  */
 function createOrderId(salt: number, number: number): string {
-  const last =
-    (((number % NUMBERS_PER_DAY) * POSITION_STEP + (salt % NUMBERS_PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
+  const position = (number % NUMBERS_PER_DAY) * POSITION_STEP + (salt % NUMBERS_PER_DAY);
+  const last = (position * SCRAMBLE) % SEVEN_DIGITS;
   const middle = Math.floor(number / NUMBERS_PER_DAY) + getDayOffset(salt, last);
   return `${111 + (last % 4)}-${formatDigits(middle)}-${formatDigits(last)}`;
 }

@@ -24,7 +24,7 @@ const SAMPLE_NOTES = [
   "Ask about their MAP policy.",
 ];
 
-export const countObservedProducts = (workspace: Workspace) =>
+export const countObservedProductsByBrand = (workspace: Workspace) =>
   new Map(
     countNames(
       getObservations(workspace)
@@ -37,7 +37,7 @@ function createSampleBrands(workspace: Workspace) {
   const { world, sample, hasKeepa, clock } = workspace;
   const rng = createRandom(`brands ${workspace.id}`);
   const observedNames = sample
-    ? [...countObservedProducts(workspace).keys()].slice(0, world.size === "large" ? 18 : 3)
+    ? [...countObservedProductsByBrand(workspace).keys()].slice(0, world.size === "large" ? 18 : 3)
     : [];
   const createRun = (brand: string): KeepaRun => ({
     brand,
@@ -154,7 +154,7 @@ export function suggestBrands(context: Context): BrandSuggestion[] {
       source: "watchlist" as const,
       products: null,
     })),
-    ...Array.from(countObservedProducts(workspace), ([brand, products]) => ({
+    ...Array.from(countObservedProductsByBrand(workspace), ([brand, products]) => ({
       brand,
       source: "observed" as const,
       products,

@@ -17,7 +17,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { countNames } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { countObservedProducts, findCurrentRun, getKnownBrands } from "./known-brands.ts";
+import { countObservedProductsByBrand, findCurrentRun, getKnownBrands } from "./known-brands.ts";
 import { getBrand, searchNameSchema, sortByRank } from "./names.ts";
 
 const KEEPA_PAGE_SIZE = 50;
@@ -33,7 +33,7 @@ function createHits(
   products: readonly Product[],
   extraBrands: readonly string[] = [],
 ): BrandSearchHit[] {
-  const countByBrand = countObservedProducts(context.workspace);
+  const countByBrand = countObservedProductsByBrand(context.workspace);
   const { stars } = getKnownBrands(context.workspace);
   return [...new Set([...getBrandsByFrequency(products), ...extraBrands])].map((brand) => {
     const brandProducts = products.filter((product) => product.brand === brand);

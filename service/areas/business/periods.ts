@@ -64,8 +64,10 @@ export const formatSpan = ({ from, to }: Omit<Span, "label">) =>
 export function resolveSpan(
   { period, start, end }: z.output<typeof periodSchema>,
   today: Day,
-  source: "query" | "body" = "query",
-  maxPeriod = MAX_PERIOD,
+  {
+    source = "query",
+    maxPeriod = MAX_PERIOD,
+  }: { source?: "query" | "body"; maxPeriod?: typeof MAX_PERIOD } = {},
 ): Span {
   if (period !== "custom") {
     const [from, to] = getPresetDays(period, today);

@@ -210,11 +210,11 @@ export function getAnalytics({ workspace, parseQuery, now }: Context): RepricerA
   const filters = parseQuery(analyticsQuery);
   const account = getAccount(workspace);
   const { getDayAt } = account.calendar;
-  const { from, to } = resolveSpan(filters, account.today, "query", MAX_PERIOD);
+  const { from, to } = resolveSpan(filters, account.today, { maxPeriod: MAX_PERIOD });
   const matchingListings = getRepricedListings(workspace).filter(
     ({ settings, marketplaceId }) =>
-      (filters.channel ?? settings.channel) === settings.channel &&
-      (filters.marketplace_id ?? marketplaceId) === marketplaceId,
+      (filters.channel == null || filters.channel === settings.channel) &&
+      (filters.marketplace_id == null || filters.marketplace_id === marketplaceId),
   );
   const repricedListings = matchingListings.filter(
     (it) => it.settings.enabled || getLastChangeTime(it) !== null,

@@ -45,7 +45,7 @@ export interface Settings {
   /** Whether Amazon's response to the last price update never arrived. */
   outcomeUnknown: boolean;
   /** For listings with a seeded price history: the last prices in that history, and the day they were set. */
-  past: (Prices & { day: number }) | null;
+  lastSeededPrices: (Prices & { day: number }) | null;
 }
 
 const createSettingsId = ({ id }: Workspace, channel: RepricerChannel, sku: string) =>
@@ -73,7 +73,7 @@ export const createSettings = (
   updatedAt: createdAt,
   readAt: null,
   outcomeUnknown: false,
-  past: null,
+  lastSeededPrices: null,
 });
 
 /**
@@ -117,7 +117,7 @@ function createSeededSettings(
     fixed: rng.chance(0.015) ? { price: offer.price, until: null } : null,
     outcomeUnknown: enabled && rng.chance(0.005),
     rule,
-    past: enabled
+    lastSeededPrices: enabled
       ? { price: offer.price, min: offer.min, max: offer.max, map: offer.map, day: offer.changed }
       : null,
   };

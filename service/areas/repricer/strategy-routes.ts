@@ -71,6 +71,7 @@ const configRangesSchema = z.object({
 
 function parseConfig(value: unknown): StrategyConfig {
   const config = normalizeStrategyConfig(value);
+  // Rejects numbers that are out of range.
   parseTypedValue(configRangesSchema, config);
   if (config.no_competition.mode === "custom" && config.no_competition.custom_price === null)
     rejectRequest(422, "A fixed price without competition needs the price to use.");

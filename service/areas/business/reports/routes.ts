@@ -42,10 +42,9 @@ type ReportPlanner = (member: Member, input: z.output<typeof optionsSchema>) => 
 const planPeriodReport =
   (build: typeof createSellerPerformanceReport): ReportPlanner =>
   ({ workspace }, input) => {
-    const span = resolveSpan(input, getCalendar(workspace).getDayAt(workspace.clock.now()), "body", {
-      days: 730,
-      label: "two years",
-    });
+    const today = getCalendar(workspace).getDayAt(workspace.clock.now());
+    const maxPeriod = { days: 730, label: "two years" };
+    const span = resolveSpan(input, today, { source: "body", maxPeriod });
     return () => build(workspace, span);
   };
 

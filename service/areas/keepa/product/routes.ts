@@ -54,9 +54,9 @@ function compareProducts(context: Context): KeepaComparison {
   };
 }
 
-function parseOffersRequest(member: ProductContext) {
-  const product = requireProduct(member, member.params.asin);
-  const { offers_count: count, confirm } = member.parseQuery(
+function parseOffersRequest(context: ProductContext) {
+  const product = requireProduct(context, context.params.asin);
+  const { offers_count: count, confirm } = context.parseQuery(
     z.object({ offers_count: z.coerce.number().int().min(1).max(MAX_OFFERS).default(20), confirm: flag }),
   );
   return { product, count, confirm, reads: createHistoryReads([product], count, "competition") };
@@ -77,33 +77,33 @@ const toKeepaOffer = ({ seller, fulfillment, price, stock }: Offer): KeepaOffer 
   rating_count: seller.ratingCount,
 });
 
-function getOffers(member: ProductContext): KeepaOffersAnswer {
-  const { product, count, confirm, reads } = parseOffersRequest(member);
-  spendTokens(member, { isConfirmed: confirm, reads });
-  const offers = member.world.getOffers(product);
+function getOffers(context: ProductContext): KeepaOffersAnswer {
+  const { product, count, confirm, reads } = parseOffersRequest(context);
+  spendTokens(context, { isConfirmed: confirm, reads });
+  const offers = context.world.getOffers(product);
   return {
     offers: offers.slice(0, count).map(toKeepaOffer),
     offers_note: offers.length > count ? `The ${count} lowest of ${offers.length} offers.` : null,
   };
 }
 
-function estimateOffers(member: ProductContext): KeepaOffersEstimate {
-  const { reads } = parseOffersRequest(member);
+function estimateOffers(context: ProductContext): KeepaOffersEstimate {
+  const { reads } = parseOffersRequest(context);
   return {
-    tokens: estimateTokens(member, ...reads),
-    cached: reads.every((read) => findUncachedKeys(member, read).length === 0),
-    sample: member.workspace.mode === "demo",
+    tokens: estimateTokens(context, ...reads),
+    cached: reads.every((read) => findUncachedKeys(context, read).length === 0),
+    sample: context.workspace.mode === "demo",
   };
 }
 
 export const productRoutes = [
   post("/keepa/products", KEEPA_ACCESS, getProductRows),
   post("/keepa/products/summary", KEEPA_ACCESS, getProductRows),
-  get("/keepa/products/:asin", KEEPA_ACCESS, (member) =>
-    analyzeProduct(member, requireProduct(member, member.params.asin)),
+  get("/keepa/products/:asin", KEEPA_ACCESS, (context) =>
+    analyzeProduct(context, requireProduct(context, context.params.asin)),
   ),
-  post("/keepa/products/:asin/simulate", KEEPA_ACCESS, (member) =>
-    simulateProfit(member, requireProduct(member, member.params.asin)),
+  post("/keepa/products/:asin/simulate", KEEPA_ACCESS, (context) =>
+    simulateProfit(context, requireProduct(context, context.params.asin)),
   ),
   post("/keepa/compare", KEEPA_ACCESS, compareProducts),
   get("/keepa/research/:asin", KEEPA_ACCESS, getOffers),

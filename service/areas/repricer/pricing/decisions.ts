@@ -83,7 +83,8 @@ function getVerdict(listing: Listing, at: number): Verdict & { kind?: StrategyKi
   const fixedPrice = getFixedPrice(listing);
   if (fixed && fixedPrice) return decideByFixedPrice(listing, fixed, fixedPrice);
   const usualPrice = getUsualPrice(listing);
-  if (usualPrice !== listing.prices.price) return endTemporaryPrice(listing, usualPrice);
+  const hasTemporaryPriceEnded = usualPrice !== listing.prices.price;
+  if (hasTemporaryPriceEnded) return endTemporaryPrice(listing, usualPrice);
   const [blocker] = getBlockers(listing);
   if (blocker) return { ...createVerdict(null, blocker.code, blocker.message), blocked: true };
   // A listing without blockers has a strategy.

@@ -128,22 +128,22 @@ const DAYS_BETWEEN_PAST_DECISIONS = 7;
 
 /** Generates past decisions, as if the price had followed the market once a week. */
 function generatePastDecisions(listing: Listing): Decision[] {
-  const { id, past, addedAt } = listing.settings;
-  if (!past || !hasKnownOffers(listing)) return [];
-  const markup = past.price / getPriceToBeat(listing, past.day);
+  const { id, lastSeededPrices, addedAt } = listing.settings;
+  if (!lastSeededPrices || !hasKnownOffers(listing)) return [];
+  const markup = lastSeededPrices.price / getPriceToBeat(listing, lastSeededPrices.day);
   const getPriceOn = (day: number) => {
     // A price that ends in 9, such as $12.99.
     const targetPrice = Math.round((getPriceToBeat(listing, day) * markup) / 10) * 10 - 1;
-    return day === past.day
-      ? past.price
-      : Math.max(past.min ?? 0, Math.min(targetPrice, past.max ?? targetPrice));
+    return day === lastSeededPrices.day
+      ? lastSeededPrices.price
+      : Math.max(lastSeededPrices.min ?? 0, Math.min(targetPrice, lastSeededPrices.max ?? targetPrice));
   };
   const decisions: Decision[] = [];
-  for (let day = past.day; day * DAY > addedAt; day -= DAYS_BETWEEN_PAST_DECISIONS) {
+  for (let day = lastSeededPrices.day; day * DAY > addedAt; day -= DAYS_BETWEEN_PAST_DECISIONS) {
     const from = getPriceOn(day - DAYS_BETWEEN_PAST_DECISIONS);
     const price = getPriceOn(day);
     const decisionId = `${id}.day-${day}`;
-    const { explanation, ...reasonFields } = explainPastPrice(listing, price, past, day);
+    const { explanation, ...reasonFields } = explainPastPrice(listing, price, lastSeededPrices, day);
     decisions.push({
       id: decisionId,
       at: day * DAY + (hash(decisionId) % DAY),
@@ -306,7 +306,7 @@ export function createPriceLookup(listing: Listing): (at: number) => Cents {
     const day = getDayAt(at);
     const nextChange = priceChanges.findLast((change) => change.at > at);
     const priceBeforeNextChange = nextChange?.from ?? prices.price;
-    const isInSeededHistory = day <= (settings.past?.day ?? 0);
+    const isInSeededHistory = day <= (settings.lastSeededPrices?.day ?? 0);
     if (!amazonSku || isInSeededHistory) return priceBeforeNextChange;
     const changesLaterThatDay = nextChange && getDayAt(nextChange.at) === day;
     if (changesLaterThatDay) return priceBeforeNextChange;

@@ -179,30 +179,31 @@ async function waitForLastWrites(message: string): Promise<boolean> {
 }
 
 /** Waits until the stored edits are being sent. This takes a moment, because each record is read first. */
-async function waitForStoredEdits(hasEdits: () => boolean): Promise<void> {
+async function waitUntilEditsAreSent(hasUnsentEdits: () => boolean): Promise<void> {
   const deadline = Date.now() + MESSAGE_DELAY_MS;
-  while (hasEdits() && getRunningSaves().length === 0 && Date.now() < deadline) await sleep(NEXT_REQUEST_MS);
+  while (hasUnsentEdits() && getRunningSaves().length === 0 && Date.now() < deadline)
+    await sleep(NEXT_REQUEST_MS);
 }
 
 /**
- * Like `confirmLeave`, but for leaving the session or the workspace. Also waits for running saves. `hasEdits` returns
- * whether edits are stored on this computer for the next session.
+ * Like `confirmLeave`, but for leaving the session or the workspace. Also waits for running saves. `hasUnsentEdits`
+ * returns whether edits are stored on this computer for the next session.
  */
 export async function confirmExit(
   kind: ExitKind,
   isSignedIn: () => boolean,
-  hasEdits = () => false,
+  hasUnsentEdits = () => false,
 ): Promise<boolean> {
   if (!(await confirmLeave())) return false;
   sendLastWrites();
-  await waitForStoredEdits(hasEdits);
-  if (getRunningSaves().length === 0 && !hasEdits()) return true;
+  await waitUntilEditsAreSent(hasUnsentEdits);
+  if (getRunningSaves().length === 0 && !hasUnsentEdits()) return true;
   const { waitMessage, lossMessage } = EXIT_MESSAGES[kind];
   const isSaved = await waitForLastWrites(waitMessage);
   if (!isSignedIn()) return true;
   // Ask again, because the user may have continued working in the meantime.
   let shouldLeave = await confirmLeave();
-  if (shouldLeave && hasEdits()) shouldLeave = await showLeavePrompt(STORED_EDITS_MESSAGE);
+  if (shouldLeave && hasUnsentEdits()) shouldLeave = await showLeavePrompt(STORED_EDITS_MESSAGE);
   else if (shouldLeave && !isSaved) shouldLeave = await showLeavePrompt(lossMessage);
   if (!shouldLeave) {
     for (const work of discardedWork) unsavedWork.add(work);

@@ -12,25 +12,25 @@ const IGNORED_PRESS_MS = 400;
  * The position of an element, described by all its ancestors up to `main`, with the closest first. `previous` is the
  * child that comes before the element. Ancestors outside `main` aren't included, so the focus stays on the page.
  */
-type Position = { parent: HTMLElement; previous: Element | null }[];
+type ElementPath = { parent: HTMLElement; previous: Element | null }[];
 
-function getPosition(element: Element): Position {
+function getElementPath(element: Element): ElementPath {
   const { parentElement: parent, previousElementSibling: previous } = element;
   if (!parent || element.matches("main, body > *")) return [];
-  return [{ parent, previous }, ...getPosition(parent)];
+  return [{ parent, previous }, ...getElementPath(parent)];
 }
 
-/** The position of the element that last had the focus. `lastPositionOnPage` ignores dialogs, menus and the frame. */
-let lastPosition: Position = [];
-let lastPositionOnPage: Position = [];
+/** The position of the element that last had the focus. `lastFocusPathOnPage` ignores dialogs, menus and the frame. */
+let lastFocusPath: ElementPath = [];
+let lastFocusPathOnPage: ElementPath = [];
 let isUsingKeyboard = false;
 
 /**
  * Moves the focus when the focused control has disappeared, to a control nearby or else to the surrounding element.
  * Returns the element that got the focus.
  */
-function focusNear(position: Position, text?: string): HTMLElement | null {
-  const nearest = position.find(({ parent }) => parent.isConnected && parent.checkVisibility());
+function focusNear(path: ElementPath, text?: string): HTMLElement | null {
+  const nearest = path.find(({ parent }) => parent.isConnected && parent.checkVisibility());
   if (!nearest) return null;
   const replacement = findReplacement(nearest, text);
   if (replacement) {
@@ -46,7 +46,7 @@ function focusNear(position: Position, text?: string): HTMLElement | null {
 
 /** Finds a later control with the same text, or else the next control, or else the last one. */
 function findReplacement(
-  { parent: container, previous }: Position[number],
+  { parent: container, previous }: ElementPath[number],
   text: string | undefined,
 ): HTMLElement | undefined {
   const isNewPage = container.matches("main") && !previous?.isConnected;
@@ -60,7 +60,7 @@ function findReplacement(
 
 /** Moves a keyboard user's focus back to its last position on the page. Returns the element that now has the focus. */
 export const restoreFocusOnPage = (): HTMLElement | null =>
-  isUsingKeyboard ? focusNear(lastPositionOnPage) : null;
+  isUsingKeyboard ? focusNear(lastFocusPathOnPage) : null;
 
 function ignoreEarlyPresses(control: HTMLElement): void {
   const focusTime = performance.now();
@@ -88,7 +88,7 @@ export function recoverLostFocus(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isSurroundingDialog = (element: Element | null) =>
-    lastPosition.some(({ parent }) => parent === element && parent.matches("[role$=dialog]"));
+    lastFocusPath.some(({ parent }) => parent === element && parent.matches("[role$=dialog]"));
 
   function trackFocus({ target }: Event): void {
     if (!(target instanceof Element)) return;
@@ -98,8 +98,8 @@ export function recoverLostFocus(): () => void {
       return;
     }
     lastFocused = target;
-    lastPosition = getPosition(target);
-    if (target.matches("main *")) lastPositionOnPage = lastPosition;
+    lastFocusPath = getElementPath(target);
+    if (target.matches("main *")) lastFocusPathOnPage = lastFocusPath;
   }
 
   function checkFocus(): void {
@@ -110,7 +110,7 @@ export function recoverLostFocus(): () => void {
       !lastFocused.isConnected || !lastFocused.checkVisibility() || lastFocused.matches(":disabled");
     const text = lastFocused.textContent;
     lastFocused = null;
-    if (isGone && isUsingKeyboard && !focusNear(lastPosition, text)) restoreFocusOnPage();
+    if (isGone && isUsingKeyboard && !focusNear(lastFocusPath, text)) restoreFocusOnPage();
   }
   function scheduleCheck(): void {
     if (lastFocused && isUsingKeyboard) timer ??= setTimeout(checkFocus, REFOCUS_DELAY_MS);

@@ -44,10 +44,10 @@ function resolveBox(
 ): ShipmentBox | null | undefined {
   const isUnchangedOnServer = serverBox && sameBox(serverBox, baseBox);
   if (isUnchangedOnServer) return localBox;
-  const storedBox = localBox && toStoredBoxes([localBox])[0];
-  const isUnchangedLocally = storedBox && sameBox(storedBox, baseBox);
+  const localBoxAsStored = localBox && toStoredBoxes([localBox])[0];
+  const isUnchangedLocally = localBoxAsStored && sameBox(localBoxAsStored, baseBox);
   if (isUnchangedLocally) return serverBox;
-  return serverBox && storedBox ? mergeBox(baseBox, storedBox, serverBox) : null;
+  return serverBox && localBoxAsStored ? mergeBox(baseBox, localBoxAsStored, serverBox) : null;
 }
 
 /**
