@@ -12,7 +12,7 @@ export function getSizeTier({ weight, dimensions: [long, middle, short] }: Produ
 }
 
 const CUBIC_INCHES_PER_CUBIC_FOOT = 1728;
-/** Packages with more cubic inches per pound than this are charged by volume instead of weight instead of weight. */
+/** Packages with more cubic inches per pound than this are charged by volume instead of weight. */
 const CUBIC_INCHES_PER_POUND = 139;
 
 const getCubicInches = ({ dimensions }: Product) => dimensions[0] * dimensions[1] * dimensions[2];

@@ -41,8 +41,8 @@ const isSamePurchase = (row: PurchaseRow, recordedLot: Lot) =>
 const isDeleted = ({ removedOn }: Lot) => removedOn !== undefined;
 
 /**
- * Separates the rows that match a purchase on record from the others. Each purchase can only match once, so this removes
- * it from `purchases`.
+ * Separates the rows that match a purchase on record from the others. Each purchase can only match once, so this
+ * removes it from `purchases`.
  */
 function takeMatches(
   rows: readonly PurchaseRow[],

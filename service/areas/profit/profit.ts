@@ -261,7 +261,8 @@ type MaxCost = Pick<
 >;
 
 /**
- * Returns the cost at which the ROI is exactly the minimum. `profit` and `landedCost` are the amounts without this cost.
+ * Returns the cost at which the ROI is exactly the minimum. `profit` and `landedCost` are the amounts without this
+ * cost.
  */
 function calculateCostForRoi(
   inputs: CalculatorInputs,

@@ -181,7 +181,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   async #closeOldBrowser(devtools: DevTools) {
     const { product } = await devtools.send("Browser.getVersion");
     const majorVersion = Number(product.match(/\/(\d+)/)?.[1]);
-    if (!(majorVersion < MIN_BROWSER_VERSION)) return;
+    const isTooOld = majorVersion < MIN_BROWSER_VERSION;
+    if (!isTooOld) return;
     // Report the error here, because `#closeWithError` ignores it if the page is already connected.
     reportStartError(describeOldBrowser(this.#setup.browser.executable));
     this.#closeWithError(null);

@@ -82,13 +82,15 @@ export function removeCurrency(text: string, currency?: string | null): string {
   return removeAcceptedSign(removeSigns(text, " "));
 }
 
-/** Converts a decimal comma to a point: "1.299,00" becomes "1299.00". Leaves "1,250" unchanged, because it's ambiguous. */
+/**
+ * Converts a decimal comma to a point: "1.299,00" becomes "1299.00". Leaves "1,250" unchanged, because it's ambiguous.
+ */
 const toDecimalPoint = (text: string) =>
   /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
 
 /**
- * Converts a pasted number to the notation that number fields expect: "$1,050.00" and "1.050,00" become "1050.00". Keeps
- * the signs of other currencies, and everything else that isn't clearly a single number.
+ * Converts a pasted number to the notation that number fields expect: "$1,050.00" and "1.050,00" become "1050.00".
+ * Keeps the signs of other currencies, and everything else that isn't clearly a single number.
  */
 export function convertPastedNumber(text: string, currency?: string | null): string {
   const textWithPoint = toDecimalPoint(text);

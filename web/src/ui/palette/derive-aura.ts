@@ -180,7 +180,9 @@ function deriveDarkSurfaces({ dark, isHighContrast = false }: Palette) {
   };
 }
 
-/** Starts with a planned lightness for the page and its lines, and lowers it until the contrast with cards is enough. */
+/**
+ * Starts with a planned lightness for the page and its lines, and lowers it until the contrast with cards is enough.
+ */
 function deriveLightSurfaces({ light, isHighContrast = false }: Palette) {
   const { hue, chroma, baseLightness } = light;
   const toNeutral = (lightness: number, factor = 1) => oklchToHex([lightness, chroma * factor, hue]);

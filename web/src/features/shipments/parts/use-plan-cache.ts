@@ -16,8 +16,8 @@ export function usePlanCache(id: string) {
     };
 
     /**
-     * Sends a write, and caches the plan in its response. Set `canBeOutdated` if the response can be outdated. The plan is
-     * then fetched again.
+     * Sends a write, and caches the plan in its response. Set `canBeOutdated` if the response can be outdated. The plan
+     * is then fetched again.
      */
     async function write<Data extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Data>,

@@ -18,7 +18,9 @@ const nextLeadsToAct = (leads: readonly Lead[]) =>
     ),
   ).slice(0, 3);
 
-/** Returns the total cost of buying one unit of each lead. Null if there are no leads, or if any of them has no cost. */
+/**
+ * Returns the total cost of buying one unit of each lead. Null if there are no leads, or if any of them has no cost.
+ */
 function getTotalCost(leads: readonly Lead[]): number | null {
   const costs = leads.map((lead) => toNumberOrNull(lead.acquisition_cost));
   return costs.length > 0 && costs.every((cost) => cost !== null) ? sum(costs) : null;

@@ -137,8 +137,8 @@ function CostHint({ cost, leadCost, packSize, onChange, onUseLeadCost }: CostHin
  */
 function FulfillmentToggle({ current, inputs }: { current: Fulfillment; inputs: BuyDecisionInputs }) {
   const id = useId();
-  // Arrow keys only call `onValueChange`. Both handlers are needed: arrow keys only call `onValueChange`, and a click
-  // on the selected tab only calls `onClick`.
+  // Both handlers are needed: arrow keys only call `onValueChange`, and a click on the selected tab only calls
+  // `onClick`.
   const choose = (fulfillment: Fulfillment) => {
     if (fulfillment !== (inputs.fulfillment ?? current)) inputs.set({ fulfillment });
   };
