@@ -88,3 +88,17 @@ const matchesPattern = (pathSegments: string[], pattern: string[]) =>
   );
 
 const isValidParam = (segment: string) => PARAM.test(segment) && segment !== "." && segment !== "..";
+
+/** Pages whose query only contains the period and the tab. */
+const REPORT_PATHS = ["/profit-analytics", "/reports"];
+
+/**
+ * Returns the URL to open in the next workspace when the user switches. It shows the same area, but none of the
+ * previous workspace's records.
+ */
+export function getUrlAfterSwitch(path: string, query: string): string {
+  if (REPORT_PATHS.includes(path)) return path + query;
+  // The comparison would analyze the selected products again.
+  const isList = path !== "/research/compare" && (APP_ROUTE_PATTERNS as readonly string[]).includes(path);
+  return isList ? path : getUrlAfterSwitch(path.slice(0, path.lastIndexOf("/")) || "/", "");
+}

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { followHostNavigation } from "#boot/host-navigation.ts";
 import type { AuthConfig } from "#core/api/records/account.ts";
 import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
+import { EXAMPLE_PRODUCT } from "#service/world/products.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
@@ -115,6 +116,22 @@ test("after switching to a European seller, no text mentions dollars", async () 
   expect(getCurrencySigns()).toEqual(new Set());
   await me.release();
   expect(getCurrencySigns()).toEqual(new Set("€"));
+});
+
+test("a product opened in one workspace is never requested in another", async () => {
+  const page = await openPage(`/research/${EXAMPLE_PRODUCT.asin}`);
+  const getProductRequests = () => page.getRequests(`*${EXAMPLE_PRODUCT.asin}*`).length;
+  await page.go("/leads");
+  await page.go(`/research/${EXAMPLE_PRODUCT.asin}?cost=5`);
+  const requestCount = getProductRequests();
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.waitUntilSettled();
+  expect(page.getAddress()).toBe("/research");
+  await page.go(-1);
+  expect(page.getAddress()).toBe("/leads");
+  await page.go(-1);
+  expect(page.getAddress()).toBe("/research");
+  expect(getProductRequests()).toBe(requestCount);
 });
 
 test("text typed for a workspace that has closed can't be saved into the next one", async () => {

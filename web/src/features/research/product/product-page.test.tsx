@@ -58,7 +58,7 @@ test("uses the lead's cost, price and fulfillment method, but not for fields tha
     },
   });
   page.main.getByText("Couldn't load this product's lead");
-  expect(page.getRequests("* /products/*")).toEqual([]);
+  expect(page.getRequests("/products/*")).toEqual([]);
   page.control.clearFaults();
   await page.advanceTime(RETRY_INTERVAL_MS);
   expect(page.getRequests(`POST ${PRODUCT}/analyze`)).toMatchObject([
@@ -90,6 +90,7 @@ test("can run an analysis while one from another workspace is still running", as
   await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
   await page.waitUntilSettled();
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.go(`/research/${EXAMPLE_PRODUCT.asin}?run=ask`);
   await slow.release();
   await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
   await page.main.findByText("No verdict yet");
@@ -105,11 +106,11 @@ test("each workspace uses the cost of its own lead", async () => {
   });
   expect(getInputTexts()).toEqual(["8.25", ""]);
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await page.waitUntilSettled();
+  await page.go(`/research/${EXAMPLE_PRODUCT.asin}?from=lead`);
   expect(getInputTexts()).toEqual(["7.00", ""]);
 });
 
-test("Back restores the typed cost and price, but only in the same workspace", async () => {
+test("Back restores the typed cost and price, until the user switches to another workspace", async () => {
   const page = await openProduct("?cost=9.5");
   enter("Cost price", "4");
   enter("Sale price", "50");
@@ -119,6 +120,7 @@ test("Back restores the typed cost and price, but only in the same workspace", a
 
   await page.go("/leads");
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  act(() => chooseWorkspace(WORKSPACES.live.id));
   await page.go(-1);
   expect(getInputTexts()).toEqual(["9.5", ""]);
 });

@@ -186,7 +186,7 @@ async function saveAfterLeaving(
   unsentEdits: UnsentEdits | null,
   reopenPlan: () => void,
 ): Promise<void> {
-  const { store, planId } = session;
+  const { store, planId, isSameSession } = session;
   // The user has already chosen to discard these boxes, unless the session ended unexpectedly.
   if (needsUserAction(store.get()) && !wasSessionCutOff()) return unsentEdits?.set(planId, null);
   const pendingSave = store.flush();
@@ -197,5 +197,6 @@ async function saveAfterLeaving(
   if (!closedSessions.get().includes(session)) return;
   removeClosedSession(session);
   storeUnsentBoxes(unsentEdits, planId, store);
-  if (isStuck(status)) showUnsavedBoxesToast(planId, error, reopenPlan);
+  // In another workspace, the message couldn't open the plan. It appears when the user returns to this one.
+  if (isStuck(status) && isSameSession()) showUnsavedBoxesToast(planId, error, reopenPlan);
 }

@@ -319,6 +319,20 @@ test("saves pending edits in the plan's workspace after switching to another", a
   expect((await page.fetchPlan()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
+test("only mentions boxes that couldn't be saved in their own workspace", async () => {
+  const page = await openBoxes([{}]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503 });
+  await page.retype("Weight of box 1", "6");
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual([]);
+  act(() => chooseWorkspace(WORKSPACES.live.id));
+  await page.waitUntilSettled();
+  expect(page.getToasts()).toEqual(["Your last changes to the boxes may not be saved"]);
+  await page.press("Open the shipment");
+  expect(page.getAddress()).toBe(page.path);
+});
+
 test("saves boxes from before an outage on the next visit", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
