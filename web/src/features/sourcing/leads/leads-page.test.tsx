@@ -85,6 +85,23 @@ test("a viewer can read a lead, and sees why they can't change it", async () => 
   screen.getByText("Viewers can read leads; an analyst, admin or owner can change them.");
 });
 
+test("the tag filter follows when its tag is renamed, even twice in a row", async () => {
+  const page = await openPage("/leads");
+  const [{ name }] = await page.callService<[LeadTag]>("GET /lead-tags");
+  await click(page, screen.getByRole("button", { name: /^Tag/ }));
+  await click(page, screen.getByRole("radio", { name }));
+  const rowCount = getRows().length;
+  await click(page, screen.getByText("Manage tags"));
+  const firstSave = page.holdResponse("PATCH /lead-tags/*");
+  for (const newName of ["First", "Second"]) {
+    await page.user.tripleClick(screen.getByLabelText(`Rename ${name}`));
+    await page.user.keyboard(`${newName}{Enter}`);
+  }
+  await firstSave.release();
+  expect(getLastQuery(page)?.tag).toBe("Second");
+  expect(getRows()).toHaveLength(rowCount);
+});
+
 test("a description replaces the filters", async () => {
   const page = await openPage("/leads?status=selling");
   await click(page, screen.getByText("Describe a filter"));

@@ -16,7 +16,9 @@ import { findPaletteColor, leadTagColor } from "./tag-colors.ts";
 import { LeadTagChip, MAX_TAG_LENGTH, NewTagFields, TagColorPicker } from "./tag-parts.tsx";
 import { useLeadTagAutosave, useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
 
-export function LeadTagManager() {
+type RenameHandler = (oldName: string, newName: string) => void;
+
+export function LeadTagManager({ onRename }: { onRename: RenameHandler }) {
   const { tags, isError } = useLeadTags();
   const { create } = useLeadTagMutations();
   return (
@@ -37,7 +39,7 @@ export function LeadTagManager() {
         {tags.length > 0 ? (
           <ul className="-m-1 grid max-h-[50vh] gap-2 overflow-y-auto p-1">
             {tags.map((tag) => (
-              <LeadTagRow key={tag.id} tag={tag} />
+              <LeadTagRow key={tag.id} tag={tag} onRename={onRename} />
             ))}
           </ul>
         ) : (
@@ -57,9 +59,12 @@ export function LeadTagManager() {
   );
 }
 
-function LeadTagRow({ tag }: { tag: LeadTag }) {
+function LeadTagRow({ tag, onRename }: { tag: LeadTag; onRename: RenameHandler }) {
   const { id, name } = tag;
-  const [{ color }, update] = useLeadTagAutosave(tag);
+  // `latestName` includes a new name that is still being saved.
+  const [{ name: latestName, color }, update] = useLeadTagAutosave(tag, (newName) =>
+    onRename(latestName, newName),
+  );
   const { remove } = useLeadTagMutations();
   return (
     <li className="grid grid-cols-[8rem_minmax(0,1fr)_auto_auto] items-center gap-3">

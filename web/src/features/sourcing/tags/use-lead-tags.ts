@@ -55,10 +55,11 @@ const getWriteOptions = (verb: string) => ({
     isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`,
 });
 
-export const useLeadTagAutosave = (tag: LeadTag) =>
+export const useLeadTagAutosave = (tag: LeadTag, onRename: (newName: string) => void) =>
   useAutosave(tag, {
     key: [...qk.leadTags, tag.id],
     send: (changes: Partial<NewLeadTag>) => endpoints.updateLeadTag(tag.id, changes),
+    onSuccess: (_, { name }) => name !== undefined && onRename(name),
     ...getWriteOptions("update"),
   });
 

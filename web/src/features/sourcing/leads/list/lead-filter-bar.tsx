@@ -1,10 +1,12 @@
 import { Sparkles } from "lucide-react";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { LeadTagManager } from "../../tags/lead-tag-manager.tsx";
+import { isSameTag } from "../../tags/tag-names.ts";
 import { useLeadTags, useLeadTagUsage } from "../../tags/use-lead-tags.ts";
 import { DescribeFilterBox } from "./describe-filter-box.tsx";
 import {
@@ -44,6 +46,9 @@ export function LeadFilterBar({
     filters.tag,
     list.items.flatMap(({ tags }) => tags ?? []),
   );
+  const followRename = useLatestCallback((oldName: string, newName: string) => {
+    if (isSameTag(filters.tag, oldName)) view.setFilters({ ...filters, tag: newName });
+  });
   return (
     <FilterBar
       label="Lead filters"
@@ -80,7 +85,7 @@ export function LeadFilterBar({
             <Sparkles aria-hidden="true" />
             <span className="@max-5xl/bar:sr-only">Describe a filter</span>
           </ToolbarButton>
-          <LeadTagManager />
+          <LeadTagManager onRename={followRename} />
         </>
       }
     />
