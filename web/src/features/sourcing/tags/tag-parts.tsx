@@ -5,6 +5,7 @@ import type { NewLeadTag } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Tag } from "#ui/display/badge.tsx";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { LEAD_TAG_COLORS } from "./tag-colors.ts";
 
@@ -99,6 +100,7 @@ export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);
   const name = text.trim();
   const disabled = !name || pending;
+  useLeaveGuard(name !== "", "a new tag");
   /** Keeps the text if the user has changed it since. */
   const clearInput = () => setText((current) => (current === text ? "" : current));
   const submit = () => onSubmit({ name, color }, clearInput);

@@ -270,6 +270,17 @@ test("keeps a colleague's notes, and doesn't repeat lines after a save without a
   screen.getByText("All changes saved");
 });
 
+test("doesn't repeat notes that end with a space after a save without a response", async () => {
+  const page = await openLead();
+  const lost = page.holdResponse(SAVE);
+  await page.fill("Notes", "Call Bob ");
+  await page.advanceTime(400);
+  await lost.lose();
+  await page.advanceTime(10_000);
+  expect(page.getSavedChanges()).toHaveLength(2);
+  expect((await page.fetchLead()).notes).toBe("Call Bob");
+});
+
 test("saves an edit made during another save, even if the window was about to close", async () => {
   const page = await openLead();
   const first = page.holdResponse(SAVE);
@@ -356,6 +367,29 @@ test("stepping through leads follows the original order, even if new costs chang
   }
   const stored = costs.map((_, place) => page.callService<Lead>(`GET /leads/${items[place]!.id}`));
   expect((await Promise.all(stored)).map((lead) => lead.acquisition_cost)).toEqual(costs);
+});
+
+test("Alt with an arrow also works in the table, but asks before a typed tag is lost", async () => {
+  const page = await openLead();
+  async function goToNextLead() {
+    await page.user.keyboard("{Alt>}{ArrowDown}{/Alt}");
+    await page.waitUntilSettled();
+  }
+  await goToNextLead();
+  expect(getRow(1).getAttribute("aria-current")).toBe("true");
+  expect(document.activeElement).toBe(getRow(1));
+
+  await page.user.type(getField("New tag name"), "Q4");
+  act(() => getRow(1).focus());
+  await goToNextLead();
+  await page.press("Keep editing");
+  expect(document.activeElement).toBe(getRow(1));
+  expect(getField("New tag name").value).toBe("Q4");
+
+  await page.press("Delete");
+  await page.press("Delete lead");
+  expect(page.getToasts()).toEqual(["Lead deleted"]);
+  expect(screen.queryByLabelText("New tag name")).toBeNull();
 });
 
 test("a colleague's new lead appears at the top of the list, even while another lead is open", async () => {

@@ -84,7 +84,8 @@ function discardSentEdits(editStore: UnsentEdits, key: string, sent: EditedValue
   });
 }
 
-const splitLines = (notes: string) => notes.split("\n");
+/** Removes surrounding spaces, because notes are sent without them. */
+const splitLines = (notes: string) => notes.trim().split("\n");
 
 /** Merges the user's edits to tags and notes with the stored ones, which a colleague may have changed. */
 function mergeListEdits({ typed, begun }: LeadEdits, storedValues: LeadFormValues) {

@@ -1,14 +1,14 @@
 import { useQueryClient } from "@tanstack/react-query";
-import { useEffect, useState } from "react";
+import { useContext, useEffect, useState } from "react";
 import { toast } from "sonner";
 import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { onBeforeLeave } from "#core/session/leaving.ts";
+import { discardUnsavedWork, onBeforeLeave } from "#core/session/leaving.ts";
 import { createInMemoryEdits, useUnsentEdits } from "#core/session/unsent.ts";
 import { findKnownValue } from "#ui/controls/select-options.ts";
 import { useDraftRecovery } from "#ui/form/draft-recovery.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { ClosingPartContext, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { getLeadKey, withPlane } from "../lead.ts";
 import { type AutosaveStatus, createAutosave } from "./autosave.ts";
@@ -38,7 +38,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   // Warn the user before the form closes with invalid input, because such input is never saved.
   const { errors, dirtyFields } = form.formState;
   const invalidFields = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
-  const releaseGuard = useLeaveGuard(invalidFields.length > 0, "a highlighted field of this lead");
+  useLeaveGuard(invalidFields.length > 0, "a highlighted field of this lead");
   useDraftRecovery(
     () => key,
     () =>
@@ -100,13 +100,14 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     },
   });
 
+  const inspectorPart = useContext(ClosingPartContext);
   const deletion = useWrite({
     send: () => endpoints.deleteLead(id, plane),
     invalidates: affectedBy.lead,
     successMessage: "Lead deleted",
     onSuccess: autosave.discardEdits,
     closeView() {
-      releaseGuard();
+      discardUnsavedWork((part) => part === inspectorPart);
       onDeleted();
     },
   });

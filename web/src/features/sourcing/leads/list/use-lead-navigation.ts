@@ -10,6 +10,7 @@ import type { LeadViewState } from "./use-lead-view.ts";
 
 const getPanel = () => document.querySelector<HTMLElement>("[data-split-panel]");
 const getOpenRow = () => document.querySelector<HTMLElement>("[data-slot=data-table] tr[aria-current]");
+const isRowFocused = () => document.activeElement?.matches("[data-slot=data-table] tr[data-row-index]");
 
 function focusField(id: string) {
   const field = document.getElementById(id);
@@ -39,19 +40,21 @@ export function useLeadNavigation(
     if (index >= 0) lastIndex.current = index;
   }, [index]);
 
-  /** The id of the focused field. The same field gets the focus in the next lead. */
-  const fieldIdToFocus = useRef<string>(undefined);
+  /** The id of the focused field or row. The same field or the next row gets the focus once the next lead is open. */
+  const focusedId = useRef<string>(undefined);
   function stepTo(next: PlaneLead) {
     const activeElement = document.activeElement;
-    fieldIdToFocus.current = getPanel()?.contains(activeElement) ? activeElement?.id : undefined;
+    const hasFocus = getPanel()?.contains(activeElement) || isRowFocused();
+    focusedId.current = hasFocus ? activeElement?.id : undefined;
     openLead(next);
   }
   useEffect(() => {
-    if (key && fieldIdToFocus.current !== undefined) {
+    if (key && focusedId.current !== undefined) {
       getOpenRow()?.scrollIntoView({ block: "nearest" });
-      if (document.activeElement === document.body) focusField(fieldIdToFocus.current);
+      if (isRowFocused()) getOpenRow()?.focus({ preventScroll: true });
+      else if (document.activeElement === document.body) focusField(focusedId.current);
     }
-    fieldIdToFocus.current = undefined;
+    focusedId.current = undefined;
   }, [key]);
 
   /** Which row to open when another page has loaded: its first (0) or its last (-1). */
@@ -75,8 +78,8 @@ export function useLeadNavigation(
     const offset = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!offset || !event.altKey) return;
     const panel = getPanel();
-    const isInspectorActive = panel?.contains(document.activeElement) && !isCovered(panel);
-    if (!isInspectorActive) return;
+    const isActive = panel?.contains(document.activeElement) || isRowFocused();
+    if (!panel || !isActive || isCovered(panel)) return;
     event.preventDefault();
     if (!list.isCurrent) return;
     const next = findAdjacentLead(offset);
