@@ -40,6 +40,23 @@ function Page({ asks = false }) {
   );
 }
 
+function PageWithForm() {
+  const [isOpen, setOpen] = useState(true);
+  useEffect(recoverLostFocus, []);
+  return (
+    <main tabIndex={-1}>
+      <button type="button">Clear all</button>
+      {isOpen && (
+        <div>
+          <button type="button" onClick={() => setOpen(false)}>
+            Add
+          </button>
+        </div>
+      )}
+    </main>
+  );
+}
+
 async function press(name: string): Promise<void> {
   screen.getByRole("button", { name }).focus();
   await userEvent.keyboard("{Enter}");
@@ -54,6 +71,12 @@ test.each([
   await press(pressed);
   if (asks) await press("Remove");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: nextFocused })));
+});
+
+test("when the last part of the page disappears, doesn't move the focus to a button above it", async () => {
+  render(<PageWithForm />);
+  await press("Add");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
 });
 
 test("also moves the focus when a button in a dialog disappears", async () => {

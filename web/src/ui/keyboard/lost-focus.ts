@@ -44,7 +44,10 @@ function focusNear(path: ElementPath, text?: string): HTMLElement | null {
   return container;
 }
 
-/** Finds a later control with the same text, or else the next control, or else the last one. */
+/**
+ * Finds a later control with the same text, or else the next control, or else the last one. The last control of the
+ * whole page has nothing to do with the lost one, so then there is no replacement.
+ */
 function findReplacement(
   { parent: container, previous }: ElementPath[number],
   text: string | undefined,
@@ -55,7 +58,8 @@ function findReplacement(
     !previous?.isConnected || previous.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING;
   const stops = findTabStops(container);
   const following = stops.filter(isAfterPosition);
-  return following.find((stop) => text && stop.textContent === text) ?? following[0] ?? stops.at(-1);
+  const lastStop = container.matches("main") ? undefined : stops.at(-1);
+  return following.find((stop) => text && stop.textContent === text) ?? following[0] ?? lastStop;
 }
 
 /** Moves a keyboard user's focus back to its last position on the page. Returns the element that now has the focus. */

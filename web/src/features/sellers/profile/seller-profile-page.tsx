@@ -21,7 +21,7 @@ export function SellerProfilePage() {
 
 function SellerProfileContent({ sellerId }: { sellerId: string }) {
   const [tab, setTab] = useState(normalizeSellerTab(useSearchParams().get("tab")));
-  const profileState = useSellerProfile(sellerId, tab);
+  const profileState = useSellerProfile(sellerId, tab, setTab);
   const { data: research, error, refetch } = profileState.research;
   const { observed } = profileState;
 

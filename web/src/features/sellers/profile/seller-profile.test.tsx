@@ -53,6 +53,15 @@ test("fetches the profile and the storefront once each, and keeps the list after
   );
 });
 
+test("Load storefront opens the list, and fetches it only once", async () => {
+  const page = await openSeller(250);
+  await page.press("Load storefront");
+  await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
+  expect(page.getRequests(REFRESH).map(({ body }) => body)).toEqual(
+    [false, true].map((storefront) => ({ storefront, confirm: false })),
+  );
+});
+
 test("leaving and returning doesn't start the same fetches again", async () => {
   const page = await openSeller(250);
   const { id } = page.control.service.world.sellers[251]!;

@@ -17,7 +17,7 @@ export type SellerProfileState = ReturnType<typeof useSellerProfile>;
 export type ObservedSellerState = SellerProfileState["observed"];
 
 /** Loads a seller's Keepa profile and the workspace's own observations. */
-export function useSellerProfile(sellerId: string, tab: SellerTab) {
+export function useSellerProfile(sellerId: string, tab: SellerTab, openTab: (tab: SellerTab) => void) {
   const research = useQuery({
     queryKey: qk.sellerResearch(sellerId),
     queryFn: () => endpoints.sellerResearch(sellerId),
@@ -47,7 +47,11 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
     storefront,
     isRefreshing: profileFetch.pending || storefrontFetch.pending,
     refreshProfile: profileFetch.start,
-    loadStorefront: storefrontFetch.start,
+    /** Also opens the tab that shows the list. Opening it starts the same fetch, which is only sent once. */
+    loadStorefront() {
+      openTab("products");
+      storefrontFetch.start();
+    },
     dialogs: (
       <>
         {profileFetch.dialog}

@@ -149,7 +149,7 @@ export const MissingCostsPanel = ({ sales }: { sales: ProfitSales }) => (
   <Panel
     title="Missing buy costs"
     titleId="pa-sales-missing"
-    description="Sold in this period without a buy cost: their profit is unknown until you add one."
+    description="Sold in this period without a buy cost: their profit is unknown until you add one. A buy cost only covers sales from its date on."
   >
     {sales.missing_costs.length === 0 ? (
       <EmptyListMessage
