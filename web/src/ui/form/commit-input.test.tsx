@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
@@ -26,6 +26,17 @@ test("Escape restores the saved value, and only a second Escape closes the dialo
   expect(onOpenChange).toHaveBeenCalledWith(false);
   await userEvent.tab();
   expect(onCommit).not.toHaveBeenCalled();
+});
+
+test("typing replaces a number, but continues it after a look at another window", async () => {
+  const onCommit = vi.fn(async () => {});
+  await openComponent(<CommitInput inputMode="decimal" value="25" onCommit={onCommit} />);
+  act(() => getField().focus());
+  await userEvent.keyboard("12");
+  fireEvent.blur(getField());
+  fireEvent.focus(getField());
+  await userEvent.keyboard(".50{Enter}");
+  expect(onCommit.mock.calls).toEqual([["12"], ["12.50"]]);
 });
 
 test("saves the typed text when the field disappears or the window closes", async () => {

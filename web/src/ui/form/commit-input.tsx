@@ -1,4 +1,4 @@
-import { type ComponentProps, useId, useState } from "react";
+import { type ComponentProps, useId, useRef, useState } from "react";
 import { isRejectedWrite } from "#core/api/api-error.ts";
 import { Input } from "../controls/input.tsx";
 import { useEscape } from "../hooks/use-escape.ts";
@@ -84,6 +84,7 @@ export function CommitInput({ value, isValid, errorMessage, onCommit, ...attribu
   useSaveOnLeave(() => {
     if (draft?.text && draft.state === "editing") void commit();
   });
+  const isWindowInactive = useRef(false);
   const field = useEscape(draft && draft.state !== "sent" ? discard : undefined);
   function discard() {
     if (field.current?.validity.badInput) field.current.value = "";
@@ -99,8 +100,14 @@ export function CommitInput({ value, isValid, errorMessage, onCommit, ...attribu
         {...fieldA11yProps(id, error)}
         value={draft?.text ?? value ?? ""}
         onChange={({ target }) => setDraft({ text: target.value, state: "editing" })}
+        // Select a number, so that typing replaces it. If the user has only looked at another window, they may still be
+        // typing it.
+        onFocus={({ target }) => attributes.inputMode && !isWindowInactive.current && target.select()}
         // Commit on blur too, because a half-typed date has an empty value and may not have fired a change event.
-        onBlur={({ target }) => commit(target.validity.badInput)}
+        onBlur={({ target }) => {
+          isWindowInactive.current = document.activeElement === target;
+          void commit(target.validity.badInput);
+        }}
         onKeyDown={(event) => {
           const { key, currentTarget, nativeEvent } = event;
           if (key !== "Enter" || nativeEvent.isComposing) return;
