@@ -28,26 +28,27 @@ const removalLinesByPlan = createStore<Readonly<Record<string, ReadonlyMap<strin
 
 /**
  * Asks the packer to take removed products out of the cartons. They disappear from the boxes on screen automatically.
+ * If a product is in the plan again, the message no longer mentions it.
  */
 export function showRemovedProductsToast(
   boxes: readonly Pick<BoxData, "contents">[],
   { id, name, items }: ShipmentPlan,
 ): void {
-  const removedProducts = [...unitsBySku(boxes)].filter(
-    ([sku]) => !items.some(({ seller_sku }) => seller_sku === sku),
-  );
-  if (removedProducts.length === 0) return;
+  const isInPlan = (sku: string) => items.some(({ seller_sku }) => seller_sku === sku);
+  const removedProducts = [...unitsBySku(boxes)].filter(([sku]) => !isInPlan(sku));
   const toastId = `dropped:${id}`;
   // Add to the message that is already open, because only the newest message is readable.
   const openLines = toast.getToasts().some((it) => it.id === toastId)
     ? removalLinesByPlan.get()[id]
     : undefined;
-  const lines = new Map(openLines);
+  const lines = new Map([...(openLines ?? [])].filter(([sku]) => !isInPlan(sku)));
+  if (removedProducts.length === 0 && lines.size === (openLines?.size ?? 0)) return;
   for (const [sku, units] of removedProducts) {
     const boxNumbers = boxes.flatMap((box, index) => (getSkuUnits(box, sku) > 0 ? index + 1 : []));
     lines.set(sku, `Take ${formatCount(units, "unit")} of ${sku} out of ${formatBoxNumbers(boxNumbers)}.`);
   }
   removalLinesByPlan.set({ ...removalLinesByPlan.get(), [id]: lines });
+  if (lines.size === 0) return void toast.dismiss(toastId);
   toast.warning(`${[...lines.keys()].join(", ")} ${lines.size === 1 ? "is" : "are"} no longer in “${name}”`, {
     id: toastId,
     description: [...lines.values()].join(" "),

@@ -157,7 +157,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     if (!isSaved) return;
     const { boxes } = store.get();
     store.serverPlan(plan);
-    if (store.get().boxes !== boxes) showRemovedProductsToast(boxes, plan);
+    showRemovedProductsToast(store.get().boxes === boxes ? [] : boxes, plan);
   }, [store, plan, isSaved]);
 
   useUnsentBoxes(session, plan, status);

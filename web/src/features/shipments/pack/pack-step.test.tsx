@@ -243,7 +243,7 @@ test("saves an edited box after a product in it has been removed", async () => {
   screen.getByText(`Take 2 units of ${removed} out of box 1.`);
 });
 
-test("says which units to take out when a colleague removes a product", async () => {
+test("says which units to take out when a colleague removes a product, until it is added again", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
   const { id, seller_sku } = page.plan.items[1]!;
   await page.retype(`${seller_sku} in box 2`, "3");
@@ -255,6 +255,15 @@ test("says which units to take out when a colleague removes a product", async ()
   await page.callService(`DELETE ${page.path}/items/${page.plan.items[0]!.id}`);
   await page.advanceTime(45_000);
   expect(page.getToasts()).toEqual([`${seller_sku}, ${page.sku} are no longer in “${page.plan.name}”`]);
+
+  const addAgain = (seller_sku: string) =>
+    page.callService(`POST ${page.path}/items`, [{ seller_sku, quantity: 3 }]);
+  await addAgain(seller_sku);
+  await page.advanceTime(45_000);
+  expect(page.getToasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
+  await addAgain(page.sku);
+  await page.advanceTime(45_000);
+  expect(page.getToasts()).toEqual([]);
 });
 
 test("keeps the message about a removed product until it is closed", async () => {

@@ -85,6 +85,12 @@ export const useDeleteItem = (id: string, item: PlanItem) =>
   useWrite<void, ShipmentPlan>({
     ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
     invalidates: affectedBy.stock,
+    onSuccess() {
+      const hadCostLot = item.cost_lot !== null && item.cost_lot.status !== "missing";
+      // Show this beside the other messages, because one of them may ask the packer to take the product out of a box.
+      if (hadCostLot)
+        toast.info(`The buy cost of ${item.seller_sku} was deleted, too`, { position: "bottom-left" });
+    },
   });
 
 function useCostLotsWrite<Data extends CostLotsResponse>(

@@ -42,6 +42,19 @@ test("keeps an edit that couldn't be saved, warns before leaving, and retries on
   screen.getByRole("button", { name: "Back to products" });
 });
 
+test("removing a product says that its buy cost was deleted, if it had one", async () => {
+  const page = await openProducts();
+  const [first, second] = page.plan.items.map(({ seller_sku }) => seller_sku);
+  await page.callService(`PATCH ${page.itemPath}`, { unit_cost: "8" });
+  await page.callService(`POST ${page.path}/cost-lots`);
+  await act(() => page.cache.invalidateQueries());
+  await page.waitUntilSettled();
+  for (const sku of [second, first]) await page.press(`Remove ${sku}`);
+  expect(page.getToasts().filter((text) => text?.includes("buy cost"))).toEqual([
+    `The buy cost of ${first} was deleted, too`,
+  ]);
+});
+
 test("explains why a cost is invalid, and accepts a currency sign and thousands separators", async () => {
   const page = await openProducts();
   await page.press(`Costs and dates of ${page.item.seller_sku}`);
