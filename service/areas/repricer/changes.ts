@@ -41,17 +41,30 @@ export function getDifferences(
   );
 }
 
+/** Returns the listing as it would be after these changes. They must come from `getDifferences`. */
+function simulateChanges(listing: Listing, changes: ListingChanges): Listing {
+  const { prices, settings } = listing;
+  const { min = prices.min, max = prices.max, map = prices.map, ...settingsChanges } = changes;
+  return {
+    ...listing,
+    prices: { ...prices, min, max, map },
+    settings: { ...settings, ...settingsChanges },
+  };
+}
+
 /**
  * Returns the reason that these changes aren't allowed, or null if they are. Changes by people, files and workflows all
  * go through these checks.
  */
 export function findObjection(listing: Listing, requested: ListingChanges): string | null {
-  const { workspace, settings, prices } = listing;
+  const { workspace, settings } = listing;
   const changes = getDifferences(listing, requested);
-  const { min, max } = { ...prices, ...changes };
-  if (min !== null && max !== null && min > max)
-    return `The min price (${formatPrice(listing, min)}) is above the max price (${formatPrice(listing, max)}).`;
-
+  // New costs can also raise a calculated min above the max. They are still saved, and the listing shows a warning.
+  if ("min" in changes || "max" in changes || "rule" in changes) {
+    const { min, max } = getLimits(simulateChanges(listing, changes));
+    if (min !== null && max !== null && min > max)
+      return `The min price (${formatPrice(listing, min)}) is above the max price (${formatPrice(listing, max)}).`;
+  }
   if (changes.strategyId) {
     const strategy = findStrategy(workspace, changes.strategyId);
     if (!strategy) return "That strategy doesn't exist.";
@@ -72,17 +85,10 @@ export function findObjection(listing: Listing, requested: ListingChanges): stri
 
 /** Returns warnings about changes that are allowed but may be mistakes. */
 export function getWarnings(listing: Listing, requested: ListingChanges): string[] {
-  if (Object.keys(getDifferences(listing, requested)).length === 0) return [];
-  const { prices, settings } = listing;
-  const changedListing = {
-    ...listing,
-    prices: { ...prices, min: requested.min ?? prices.min, max: requested.max ?? prices.max },
-    settings: {
-      ...settings,
-      buyCost: requested.buyCost ?? settings.buyCost,
-      additionalCosts: requested.additionalCosts ?? settings.additionalCosts,
-    },
-  };
+  const changes = getDifferences(listing, requested);
+  if (Object.keys(changes).length === 0) return [];
+  const { prices } = listing;
+  const changedListing = simulateChanges(listing, changes);
   const { min, max } = getLimits(changedListing);
   const loss = getLoss(getEconomics(changedListing), min);
   return [

@@ -108,6 +108,21 @@ test("null doesn't change a limit in a bulk edit, but clears it for a single lis
   });
 });
 
+test.each([{ min_price: "900" }, { max_price: "1" }])(
+  "a bulk edit refuses %j if the other limit comes from a profit target and contradicts it",
+  async (limits) => {
+    const { settings_id: id } = await fetchLosingListing();
+    const target = { min_kind: "roi", min_value: "20", max_kind: "multiple_of_min", max_value: "2" };
+    await fetchBody(`PATCH /repricer/listings/${id}`, {
+      body: { min_price: null, max_price: null, limit_rule: { ...target, reduced_kind: "breakeven" } },
+    });
+    const { results } = await fetchBody<RepricerBulkResult>("POST /repricer/listings/bulk", {
+      body: { settings_ids: [id], action: "set_limits", ...limits },
+    });
+    expect(results[0]?.error).toMatch(/^The min price \(\$[\d.]+\) is above the max price/);
+  },
+);
+
 test.each([
   ["roi", "roi_pct", 30],
   ["margin", "margin_pct", 20],

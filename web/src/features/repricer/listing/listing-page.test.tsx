@@ -266,7 +266,7 @@ test.each([
 ])("a price %s", async (_, shouldFail) => {
   const { page } = await openListing("Settings");
   await page.user.clear(page.main.getByLabelText("Min price"));
-  await page.user.type(page.main.getByLabelText("Min price"), "43.39");
+  await page.user.type(page.main.getByLabelText("Min price"), "42.50");
   if (shouldFail)
     page.control.fault({ path: "/repricer/listings/*", method: "PATCH", status: 500, times: 1 });
   const save = page.holdResponse("PATCH /repricer/listings/*");
