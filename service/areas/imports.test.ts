@@ -82,8 +82,8 @@ const IMPORTS: Record<string, Import> = {
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
       const { errors, sample } = await fetchBody<CostImportPreview>(path, { body: file });
-      // Ignore warnings, because rows that would lose money are still imported.
-      const refusal = errors.find(({ code }) => code !== "warning");
+      // Ignore warnings, because rows that would lose money are still imported. Also ignore the second row's SKU.
+      const refusal = errors.find(({ code }) => code !== "warning" && code !== "unknown_sku");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
     },
   },

@@ -17,6 +17,7 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { centsToAmount } from "#service/shop/money.ts";
 import { findRowConflict } from "#service/shop/sku-owner.ts";
+import { formatNames } from "#shared/format.ts";
 import {
   applyChanges,
   costCentsSchema,
@@ -163,6 +164,12 @@ function getProblems(rows: readonly CheckedRow[]): CostImportProblem[] {
   if (rows.every(({ problem, changes }) => !problem && Object.keys(changes).length === 0))
     return [{ code: "no_amounts", error: "No costs or prices found. Choose the columns that contain them." }];
   const problems = rows.map(({ problem }) => problem).filter((problem) => problem !== undefined);
+  const unknownRows = rows.filter(({ listing, problem }) => !listing && !problem);
+  if (unknownRows.length > 0) {
+    const unknownSkus = new Set(unknownRows.map(({ cells }) => cells.sku!));
+    const error = `Not found in the repricer: ${formatNames([...unknownSkus])}.`;
+    problems.unshift({ code: "unknown_sku", error });
+  }
   for (const row of rows.filter(isImportable)) {
     const warnings = getWarnings(row.listing!, row.changes);
     if (warnings.length > 0) problems.push(createProblem(row, "warning", `${warnings.join("; ")}.`));

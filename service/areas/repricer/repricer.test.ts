@@ -737,7 +737,7 @@ describe("a fixed price", () => {
   );
 });
 
-test("a cost file's latest cost for a SKU counts, and a min that loses money gets a warning", async () => {
+test("a cost file's latest cost for a SKU counts, and the result names unknown SKUs and a min that loses money", async () => {
   const { settings_id: id, sku } = await fetchLosingListing();
   const upload = async (...rows: string[]) => {
     const costFile = new File(
@@ -753,6 +753,12 @@ test("a cost file's latest cost for a SKU counts, and a min that loses money get
     body: { min_price: "15", additional_costs_override: "0" },
   });
   expect(await upload("2,2025-11-10", "1,2025-01-10", "3,")).toEqual([1, "2.00", []]);
+  const unknownRows = "MUG-1,1,\nMUG-2,1,\nMUG-2,2,";
+  expect(await upload(`2,\n${unknownRows}`)).toEqual([
+    1,
+    "2.00",
+    ["Not found in the repricer: MUG-1, MUG-2."],
+  ]);
   expect(await upload("4,soon")).toEqual([0, "2.00", ["“soon” is not a date. Write it as YYYY-MM-DD."]]);
   expect(await upload("70,")).toEqual([
     1,
