@@ -6,6 +6,7 @@ import { asin, restoreAsin, typedDate } from "#service/kernel/fields.ts";
 import { requireFound } from "#service/kernel/refusal.ts";
 import { del, get, post, respondCreated } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { removeTime } from "#service/kernel/written-values.ts";
 import { getAccount } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
@@ -55,9 +56,17 @@ const LOT_COLUMNS = {
   asin: {},
 } satisfies Record<string, Column>;
 
-const createLotRowSchema = (currency: string) =>
-  z.object({
-    sku: skuSchema,
+/** A long number as a spreadsheet shows it, such as "8.50012E+11". */
+const SHORTENED_NUMBER = /^\d([.,]\d+)?E\+\d+$/i;
+
+function createLotRowSchema(workspace: Workspace) {
+  const { currency } = workspace.marketplace;
+  return z.object({
+    // Several SKUs can get the same short form, so their costs would be mixed up.
+    sku: skuSchema.refine(
+      (sku) => !SHORTENED_NUMBER.test(sku) || getAccount(workspace).findSku(sku),
+      "A spreadsheet shortened this SKU. Format the column as text, and enter the full SKU",
+    ),
     units: createNumberCellSchema(unitsSchema),
     unit_cost: costSchema,
     prep_cost: costSchema.optional(),
@@ -75,6 +84,7 @@ const createLotRowSchema = (currency: string) =>
     supplier: supplierSchema,
     asin: z.string().transform(restoreAsin).pipe(asin).optional(),
   });
+}
 
 type Purchase = Pick<z.output<typeof lotSchema>, "asin" | "units" | "unit_cost" | "supplier">;
 
@@ -154,7 +164,7 @@ export const costLotRoutes = [
       {
         columns: LOT_COLUMNS,
         required: ["sku", "units", "unit_cost"],
-        rowSchema: createLotRowSchema(context.workspace.marketplace.currency),
+        rowSchema: createLotRowSchema(context.workspace),
       },
       (rows) => {
         const account = getAccount(context.workspace);

@@ -273,6 +273,18 @@ test.each([
   });
 });
 
+test("rejects a SKU that a spreadsheet has shortened, unless there is a SKU with this name", async () => {
+  const file = "sku,units,unit_cost\n8.50012E+11,2,5\n8.50012E+11,3,9";
+  const error = expect.stringContaining("sku: A spreadsheet shortened this SKU.");
+  expect(await importCsv("/finance/cost-lots", file)).toEqual({
+    imported: 0,
+    errors: [2, 3].map((line) => ({ line, error })),
+  });
+  const lot = { seller_sku: "8.50012E+11", units: 1, unit_cost: "1", acquired_on: "2026-02-01" };
+  await fetchBody("POST /finance/cost-lots", { body: lot });
+  expect(await importCsv("/finance/cost-lots", file)).toMatchObject({ imported: 2, errors: [] });
+});
+
 const SETTLEMENT = [
   "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,sku,quantity-purchased",
   "7,Order,ItemPrice,Principal,40.00,2025-02-10,OLD,4",
