@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { AssistantToolUse, ChatAnswer, ProposedAction } from "#core/api/records/assistant.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { formatBullets } from "#service/kernel/bullets.ts";
 import { toIsoString } from "#service/kernel/clock.ts";
 import { HttpError, rejectRequest } from "#service/kernel/refusal.ts";
@@ -53,7 +54,12 @@ const formatPlural = (amount: number, singular: string, pluralForm: string) =>
 
 /** Describes a product. The answer includes revenue or fees if the question asks for them. */
 export function describeProduct(context: Context, asin: string, message: string): Finding {
-  const { world, now } = context;
+  const { workspace, world, now } = context;
+  if (!hasAmazon(workspace) && !workspace.hasKeepa)
+    return {
+      answer: "I can't look up products yet. Connect Amazon or Keepa first.",
+      links: [{ href: "/integrations", label: "Integrations" }],
+    };
   const product = world.findProduct(asin);
   const pageLink = { href: `/research/${asin}`, label: "Product Research" };
   const createToolUse = (name: string, details: Partial<AssistantToolUse> = {}) => {

@@ -5,9 +5,9 @@ import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
-import { formatCurrency } from "#shared/format.ts";
+import { formatCurrency, formatPercent } from "#shared/format.ts";
 
-const { sendRequest, getWorld } = testService();
+const { fetchBody, sendRequest, getWorld } = testService();
 
 const askAssistant = async (message: string, history: unknown[] = []) =>
   (await sendRequest<ChatAnswer>("POST /ai/chat", { body: { message, history } })).body;
@@ -70,10 +70,39 @@ test("answers about stock, shipments and profit match the figures on their pages
   const month = "/business/overview?period=custom&start=2026-02-01&end=2026-02-28";
   const { metrics } = (await sendRequest<BusinessOverview>(`GET ${month}`)).body;
   const { value, note } = metrics.find(({ key }) => key === "net_profit")!;
-  const profit = await askAssistant("What was my profit last month?");
-  expect(profit.answer).toMatch(`- Last month: **${formatCurrency(value)}**. ${note}\n- This month so far: `);
-  expect(profit.ungrounded_numbers).toEqual([]);
+  const margin = formatPercent(metrics.find(({ key }) => key === "margin")!.value);
+  for (const question of ["What was my profit last month?", "What is my margin?"]) {
+    const profit = await askAssistant(question);
+    expect(profit.answer).toMatch(
+      `- Last month: **${formatCurrency(value)}**, a margin of **${margin}**. ${note}\n- This month so far: `,
+    );
+    expect(profit.ungrounded_numbers).toEqual([]);
+  }
   expect((await askAssistant("Will it rain?")).answer).toMatch(/^I can't answer that\. I can look up/);
+});
+
+test("names the products with the highest and lowest profit, but still answers questions about costs", async () => {
+  const { top_products, worst_products } = await fetchBody<BusinessOverview>("GET /business/overview");
+  const [best, worst] = [top_products, worst_products].map(
+    ([product]) => `(${product!.seller_sku}): **${formatCurrency(product!.net_profit)}**`,
+  );
+  for (const [question, text] of [
+    ["Which SKUs are unprofitable?", worst],
+    ["Which products lose money?", worst],
+    ["What are my best sellers?", best],
+    ["How many SKUs do I have?", "with a saved cost"],
+    ["Which SKUs have I saved costs for?", "with a saved cost"],
+  ] as const)
+    expect(await askAssistant(question)).toMatchObject({
+      answer: expect.stringContaining(text!),
+      ungrounded_numbers: [],
+    });
+});
+
+test("doesn't look up a product without Amazon and Keepa", async () => {
+  const body = { message: "What about B0SB000001?", history: [] };
+  const { answer } = await fetchBody<ChatAnswer>("POST /ai/chat", { body, in: "bare" });
+  expect(answer).toBe("I can't look up products yet. Connect Amazon or Keepa first.");
 });
 
 test.for([

@@ -1,6 +1,6 @@
 /** The topics that users can ask about. The figures in the answers match those on the pages. */
 
-import type { BusinessOverview } from "#core/api/records/business.ts";
+import type { BusinessOverview, RankedProduct } from "#core/api/records/business.ts";
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SubmissionList } from "#core/api/records/listings.ts";
@@ -150,6 +150,8 @@ async function summarizeStock(context: Context, question: string): Promise<Summa
   };
 }
 
+const findMetric = ({ metrics }: BusinessOverview, name: string) => metrics.find(({ key }) => key === name);
+
 async function summarizeProfit(context: Context): Promise<Summary> {
   const thisMonth = await fetchData<BusinessOverview>(context, "/business/overview?period=mtd");
   const lastMonthEnd = toIsoDate(Date.parse(thisMonth.start!) - DAY);
@@ -157,9 +159,11 @@ async function summarizeProfit(context: Context): Promise<Summary> {
     context,
     `/business/overview?period=custom&start=${lastMonthEnd.slice(0, 7)}-01&end=${lastMonthEnd}`,
   );
-  const formatMonth = (label: string, { metrics, currency }: BusinessOverview) => {
-    const { value = null, note } = metrics.find(({ key }) => key === "net_profit") ?? {};
-    const amount = value !== null && `**${formatCurrency(value, currency)}**.`;
+  const formatMonth = (label: string, overview: BusinessOverview) => {
+    const { value = null, note } = findMetric(overview, "net_profit") ?? {};
+    const margin = formatPercent(findMetric(overview, "margin")?.value);
+    const marginText = margin ? `, a margin of **${margin}**` : "";
+    const amount = value !== null && `**${formatCurrency(value, overview.currency)}**${marginText}.`;
     return `${label}: ${[amount, note].filter(Boolean).join(" ")}`;
   };
   return {
@@ -167,6 +171,21 @@ async function summarizeProfit(context: Context): Promise<Summary> {
     examples: [formatMonth("Last month", lastMonth), formatMonth("This month so far", thisMonth)],
   };
 }
+
+const createProductSummarizer =
+  (heading: string, getProducts: (overview: BusinessOverview) => RankedProduct[]) =>
+  async (context: Context): Promise<Summary> => {
+    const overview = await fetchData<BusinessOverview>(context, "/business/overview?period=30d");
+    // Leave room for the note. It says whether the ranking lacks products without a buy cost.
+    const products = getProducts(overview).slice(0, MAX_EXAMPLES - 1);
+    const { note } = findMetric(overview, "net_profit") ?? {};
+    const lines = products.map(({ title, seller_sku, net_profit }) => {
+      const name = title ? `${title} (${seller_sku})` : seller_sku;
+      return `${name}: **${formatCurrency(net_profit, overview.currency)}**`;
+    });
+    if (lines.length === 0) lines.push("None found.");
+    return { counts: [], heading, examples: note ? [...lines, note] : lines };
+  };
 
 async function summarizeCosts(context: Context): Promise<Summary> {
   const { rows = [], currency } = await fetchData<InventoryOverview>(context, "/inventory/overview");
@@ -249,6 +268,22 @@ export const TOPICS = [
     "Inventory",
     summarizeStock,
   ),
+  createTopic(
+    "products that lose money",
+    /\bunprofitable\b|\blos(e|es|ing|t) money\b|\bat a loss\b/i,
+    "/profit-analytics",
+    "Profit Analytics",
+    createProductSummarizer("The largest losses in the last 30 days", ({ worst_products }) =>
+      worst_products.filter(({ net_profit }) => Number(net_profit) < 0),
+    ),
+  ),
+  createTopic(
+    "best sellers",
+    /\b(best|top)[ -]?sell|\bmost profitable\b/i,
+    "/profit-analytics",
+    "Profit Analytics",
+    createProductSummarizer("The highest profit in the last 30 days", ({ top_products }) => top_products),
+  ),
   createTopic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", summarizeCosts),
   createTopic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", summarizeAlertRules),
   createTopic(
@@ -261,5 +296,5 @@ export const TOPICS = [
   createTopic("repriced listings", /\brepric/i, "/repricer", "Repricer", summarizeRepricing),
   createTopic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", summarizeSubmissions),
   createTopic("listings", /\blistings?\b/i, "/listings", "Listings"),
-  createTopic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics", summarizeProfit),
+  createTopic("profit", /\b(profit|margins?)\b/i, "/profit-analytics", "Profit Analytics", summarizeProfit),
 ];
