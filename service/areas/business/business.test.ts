@@ -240,6 +240,27 @@ test.each([
   },
 );
 
+test.each([
+  [
+    "seller_performance",
+    { period: "90d" },
+    "Seller performance: Last 90 days",
+    "Harbor & Lane · Dec 2, 2025 – Feb 26, 2026, up to the last day Amazon has posted",
+  ],
+  [
+    "product_profitability",
+    { period: "custom", start: "2025-10-01", end: "2025-10-31" },
+    "Product profitability: Oct 1 – Oct 31, 2025",
+    "Harbor & Lane",
+  ],
+])(
+  "the title of %s contains the period, and the subtitle doesn't repeat it",
+  async (type, body, ...texts) => {
+    const { title, subtitle } = await fetchBody<Report>(`POST /reports/${type}`, { body });
+    expect([title, subtitle]).toEqual(texts);
+  },
+);
+
 test("a report mentions missing buy costs in either period", async () => {
   const fetchReportNotes = async (start: string, end: string) => {
     const { sections } = await fetchBody<Report>("POST /reports/seller_performance", {

@@ -103,15 +103,15 @@ function getReportBasis(workspace: Workspace, span: Span) {
   const postedSpan = getPostedSpan(span, account.lastPostedDay);
   const isTruncated = postedSpan.to < span.to;
   const truncationNote = isTruncated ? ", up to the last day Amazon has posted" : "";
-  const range = `${formatSpan(postedSpan)}${truncationNote}`;
   const ledger = account.getSource(span.from, span.to);
-  const isCustomPeriod = span.label === formatSpan(span);
+  const postedRange = formatSpan(postedSpan);
   return {
     account,
     total,
     postedSpan,
     knownCostsColumns: total.unitsWithoutCost > 0 ? [KNOWN_COSTS_COLUMN] : [],
-    subtitle: isCustomPeriod ? range : `${span.label}: ${range}`,
+    // The title already contains the dates of a custom period.
+    subtitle: postedRange === span.label ? undefined : `${postedRange}${truncationNote}`,
     sectionOptions: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
       currency: workspace.marketplace.currency,
@@ -151,7 +151,7 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
   if (previousFigures.unitsWithoutCost > 0)
     missingCostNotes.push(`Previous period: ${describeMissingCosts(previousFigures)}`);
   return {
-    title: "Seller performance",
+    title: `Seller performance: ${span.label}`,
     postedSpan,
     subtitle,
     sections: [
@@ -202,7 +202,7 @@ export function createProductReport(workspace: Workspace, span: Span): ReportBod
   }));
   const formatCents = (cents: number) => formatCurrency(centsToAmount(cents), sectionOptions.currency);
   return {
-    title: "Product profitability",
+    title: `Product profitability: ${span.label}`,
     postedSpan,
     subtitle,
     sections: [
