@@ -1,5 +1,6 @@
 import type { StorefrontEvent, StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { STOREFRONT_PREF_DEFAULTS } from "#features/seller-tracking/storefront-prefs.ts";
+import { getFoundSellers } from "#service/areas/sellers/found.ts";
 import { HOUR, MINUTE } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
@@ -114,9 +115,11 @@ export function getObservedAsins({ products }: SellerRecord): string[] {
   return asins;
 }
 
-/** Returns null before the first check, because that check fetches the name from Keepa. */
-export const getKeepaName = ({ world }: Workspace, { sellerId, baselineAt }: SellerRecord) =>
-  baselineAt === null ? null : (world.findSeller(sellerId)?.name ?? null);
+/** Returns null until a search or the first check has fetched the name from Keepa. */
+export function getKeepaName(workspace: Workspace, { sellerId, baselineAt }: SellerRecord): string | null {
+  const isNameKnown = baselineAt !== null || getFoundSellers(workspace).has(sellerId);
+  return isNameKnown ? (workspace.world.findSeller(sellerId)?.name ?? null) : null;
+}
 
 export const getSellerName = (workspace: Workspace, seller: SellerRecord) =>
   seller.name || getKeepaName(workspace, seller) || seller.sellerId;

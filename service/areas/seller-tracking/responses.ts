@@ -15,6 +15,7 @@ import {
   isScheduled,
   type SellerRecord,
 } from "./record.ts";
+import { RUN_INTERVAL } from "./seed.ts";
 import { getTokensSpentToday, getTrackedSellers, getTracking, getTrackingLimit } from "./tracked.ts";
 
 export interface TrackingContext {
@@ -35,6 +36,9 @@ const countNewInWeek = ({ checks }: SellerRecord, now: number) =>
 
 const countRemovedInWeek = ({ checks }: SellerRecord, now: number) =>
   sumBy(filterLastWeek(checks, now), ({ removed }) => removed.length);
+
+/** Returns when the next check runs. A check that is due waits for the next run. */
+const getNextCheckTime = ({ nextAt }: SellerRecord) => Math.ceil(nextAt / RUN_INTERVAL) * RUN_INTERVAL;
 
 /** Estimates the tokens per day from the cost of the last checks. */
 function estimateTokensPerDay(seller: SellerRecord): number {
@@ -65,7 +69,8 @@ export function toSellerResponse({ workspace, now }: TrackingContext, seller: Se
     known_asin_enabled: isInSellerAlert(workspace, seller.sellerId),
     sf_status: workspace.hasKeepa ? lastStatus : "blocked",
     sf_last_error: getMissingKeepaReason(workspace) ?? seller.problem,
-    sf_next_check_at: workspace.hasKeepa && isScheduled(seller) ? toIsoString(seller.nextAt) : null,
+    sf_next_check_at:
+      workspace.hasKeepa && isScheduled(seller) ? toIsoString(getNextCheckTime(seller)) : null,
     sf_last_check_at: toIsoStringOrNull(seller.checks.at(-1)?.at),
     sf_last_success_at: toIsoStringOrNull(lastCompleteCheck?.at),
     sf_baseline_at: toIsoStringOrNull(seller.baselineAt),
@@ -99,7 +104,7 @@ export function createOverviewResponse({ workspace, now }: TrackingContext): Tra
   const scheduledSellers = sellers.filter(isScheduled);
   const activeCount = sellers.filter(({ status }) => status === "active").length;
   const onScheduleCount = workspace.hasKeepa
-    ? scheduledSellers.filter(({ nextAt }) => nextAt >= now - OVERDUE_AFTER).length
+    ? scheduledSellers.filter((seller) => getNextCheckTime(seller) >= now - OVERDUE_AFTER).length
     : 0;
   const neededTokens = sumBy(scheduledSellers, estimateTokensPerDay);
   const spentTokens = getTokensSpentToday(workspace, now);

@@ -83,6 +83,13 @@ it("still finds new listings after a year without checks, but only simulates the
   expect((await fetchChecks((await fetchSellers())[0]!.id)).length).toBeLessThan(110);
 });
 
+it("names a new seller that a search has already found, and says when its first check runs", async () => {
+  const { id, keepa_name, sf_next_check_at } = await trackLargest();
+  expect(keepa_name).toBe(getLargestSeller().name);
+  control.advance(Date.parse(sf_next_check_at!) - control.service.clock.now());
+  expect(await fetchChecks(id)).toMatchObject([{ observed_at: sf_next_check_at }]);
+});
+
 it("stores a baseline without notifying, then names the changes, and only reports confirmed removals", async () => {
   const { id, sf_baseline_at } = await trackLargest();
   await fetchBody(`PATCH ${ROOT}/${id}`, { body: { prefs: { removal_confirmations: 3 } } });
