@@ -244,8 +244,8 @@ test.each([
   [
     "seller_performance",
     { period: "90d" },
-    "Seller performance: Last 90 days",
-    "Harbor & Lane · Dec 2, 2025 – Feb 26, 2026, up to the last day Amazon has posted",
+    "Seller performance: Dec 2, 2025 – Feb 26, 2026",
+    "Harbor & Lane · Up to the last day Amazon has posted",
   ],
   [
     "product_profitability",
@@ -254,7 +254,7 @@ test.each([
     "Harbor & Lane",
   ],
 ])(
-  "the title of %s contains the period, and the subtitle doesn't repeat it",
+  "the title of %s contains the dates, and the subtitle doesn't repeat them",
   async (type, body, ...texts) => {
     const { title, subtitle } = await fetchBody<Report>(`POST /reports/${type}`, { body });
     expect([title, subtitle]).toEqual(texts);

@@ -101,17 +101,15 @@ function getReportBasis(workspace: Workspace, span: Span) {
   const account = getAccount(workspace);
   const total = getTotalFigures(account, span);
   const postedSpan = getPostedSpan(span, account.lastPostedDay);
-  const isTruncated = postedSpan.to < span.to;
-  const truncationNote = isTruncated ? ", up to the last day Amazon has posted" : "";
   const ledger = account.getSource(span.from, span.to);
-  const postedRange = formatSpan(postedSpan);
   return {
     account,
     total,
     postedSpan,
     knownCostsColumns: total.unitsWithoutCost > 0 ? [KNOWN_COSTS_COLUMN] : [],
-    // The title already contains the dates of a custom period.
-    subtitle: postedRange === span.label ? undefined : `${postedRange}${truncationNote}`,
+    // "Last 30 days" would be the same in the next report.
+    periodText: formatSpan(postedSpan),
+    subtitle: postedSpan.to < span.to ? "Up to the last day Amazon has posted" : undefined,
     sectionOptions: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
       currency: workspace.marketplace.currency,
@@ -126,10 +124,8 @@ function getReportBasis(workspace: Workspace, span: Span) {
 }
 
 export function createSellerPerformanceReport(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, postedSpan, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
-    workspace,
-    span,
-  );
+  const { account, total, postedSpan, periodText, knownCostsColumns, subtitle, sectionOptions, notes } =
+    getReportBasis(workspace, span);
   const previousSpan = getPostedComparisonSpan(span, "previous", account.lastPostedDay);
   const previousFigures = getComparisonFigures(account, previousSpan);
   const createMeasureSection = (title: string, measures: readonly Measure[]) =>
@@ -151,7 +147,7 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
   if (previousFigures.unitsWithoutCost > 0)
     missingCostNotes.push(`Previous period: ${describeMissingCosts(previousFigures)}`);
   return {
-    title: `Seller performance: ${span.label}`,
+    title: `Seller performance: ${periodText}`,
     postedSpan,
     subtitle,
     sections: [
@@ -192,17 +188,15 @@ export function createSellerPerformanceReport(workspace: Workspace, span: Span):
 }
 
 export function createProductReport(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, postedSpan, knownCostsColumns, subtitle, sectionOptions, notes } = getReportBasis(
-    workspace,
-    span,
-  );
+  const { account, total, postedSpan, periodText, knownCostsColumns, subtitle, sectionOptions, notes } =
+    getReportBasis(workspace, span);
   const rows = [...account.groupSums(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: calculateFigures(sums),
   }));
   const formatCents = (cents: number) => formatCurrency(centsToAmount(cents), sectionOptions.currency);
   return {
-    title: `Product profitability: ${span.label}`,
+    title: `Product profitability: ${periodText}`,
     postedSpan,
     subtitle,
     sections: [

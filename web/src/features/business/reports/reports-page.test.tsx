@@ -11,7 +11,7 @@ test("disables the preview's actions while the options are different", async () 
   const page = await openPage("/reports?type=product_profitability&period=7d");
   page.main.getByText(/^Restored period: Last 7 days/);
   await press(page, "Generate report");
-  page.main.getByText("Product profitability: Last 7 days");
+  page.main.getByText(/^Product profitability: Mar 5/);
 
   await page.user.selectOptions(page.main.getByLabelText("Period"), "30d");
   page.main.getByText(/^You changed the options/);
@@ -64,7 +64,7 @@ test("suggests a name for the PDF that includes the report, the seller and the d
     name = document.title;
   });
   await press(page, "Save as PDF");
-  expect(name).toMatch(/^Seller performance, Last 7 days · Harbor & Lane · Mar 5/);
+  expect(name).toMatch(/^Seller performance, Mar 5 – Mar 8, 2026 · Harbor & Lane/);
 });
 
 test("the previous preview stays usable if a new report fails", async () => {
