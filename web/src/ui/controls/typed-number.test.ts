@@ -7,6 +7,7 @@ import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
 import { isValidPrice } from "#features/listings/offer-draft.ts";
 import { CALCULATOR_SCHEMA } from "#features/profit/calculator/form-values.ts";
 import { getCostError, parseCostInput } from "#features/profit/product-helpers.ts";
+import { parseCount } from "#features/shipments/parts/parse-count.ts";
 import { parseCost } from "#features/shipments/products/parse-cost.ts";
 import { SOURCING_SETTINGS_SCHEMA } from "#features/sourcing/criteria-schema.ts";
 import { LEAD_FORM_SCHEMA } from "#features/sourcing/leads/inspector/lead-form-values.ts";
@@ -94,6 +95,7 @@ test("lists invalid fields in the order of the form", () => {
 
 const TEXTS = [
   "1.250",
+  "1.250.000",
   "$8.50",
   "€8.50",
   "PLN 8.50",
@@ -137,6 +139,11 @@ test.each<[field: string, read: (text: string) => unknown, accepted: Record<stri
     "a limit on brands",
     (minPrice) => brandFiltersToQuery({ ...DEFAULT_BRAND_FILTERS, minPrice }).min_price,
     { "1.250": 1.25, "1,250": 1250, "5%": 5, ".5": 0.5, "1e3": 1000 },
+  ],
+  [
+    "a count in a shipment",
+    parseCount,
+    { "1.250": 1250, "1.250.000": 1_250_000, "1,250": 1250, "1e3": 1000 },
   ],
   [
     "a limit in Keepa's lists",

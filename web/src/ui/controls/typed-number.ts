@@ -26,6 +26,10 @@ function createSignRemover(signPattern: string) {
 export const removeThousandsCommas = (text: string) =>
   /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text;
 
+/** Removes the points from "1.250" and "1.250.000". */
+const removeThousandsPoints = (text: string) =>
+  /^-?[1-9]\d{0,2}(\.\d{3})+$/.test(text) ? text.replaceAll(".", "") : text;
+
 /** Functions that remove each sign, in the order in which they must run. */
 const SIGN_REMOVERS = {
   " ": (text: string) => text.replace(/\s/g, ""),
@@ -35,6 +39,8 @@ const SIGN_REMOVERS = {
   "¤": createSignRemover(CURRENCY),
   "%": createSignRemover("%"),
   ",": (text: string) => removeThousandsCommas(text.trim()),
+  /** Only for counts and ranks. They have no decimals, so "1.250" can only mean 1250. */
+  ".": (text: string) => removeThousandsPoints(text.trim()),
 };
 type NumberSign = keyof typeof SIGN_REMOVERS;
 const SIGNS = Object.keys(SIGN_REMOVERS) as NumberSign[];

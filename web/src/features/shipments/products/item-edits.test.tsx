@@ -103,6 +103,17 @@ test("saves on Enter, and puts the next scan in the search field", async () => {
   expect([await page.fetchStoredUnits(), getField("Search your products").value]).toEqual([70, "X001AAAAAA"]);
 });
 
+test("accepts thousands separators in the units", async () => {
+  const page = await openProducts();
+  for (const [text, units] of [
+    ["1.250", 1250],
+    ["1,300", 1300],
+  ] as const) {
+    await page.typeUnits(`${text}{Enter}`);
+    expect(await page.fetchStoredUnits()).toBe(units);
+  }
+});
+
 test("moves through the units with Enter and the arrow keys", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}{ArrowDown}9{ArrowDown}8{Enter}");

@@ -4,9 +4,10 @@ import type { CostLotState, ItemPrep } from "#core/api/records/shipments.ts";
 import { confirmClose } from "#core/session/leaving.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
 import { getUsedConditionLabel } from "#features/listings/offer-terms.ts";
-import { formatInteger, joinWithDots, toNumberOrNull } from "#shared/format.ts";
+import { formatInteger, joinWithDots } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { findOptionLabel } from "#ui/controls/select-options.ts";
+import { parseNumber } from "#ui/controls/typed-number.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -154,7 +155,7 @@ function QuantityFields({ item, canEditItem, onEdit }: ItemProps) {
       inputMode="numeric"
       className="h-7 w-18 px-2 text-right tabular-nums"
       value={item[name]}
-      isValid={(text) => toNumberOrNull(text) !== null}
+      isValid={(text) => parseNumber(text, ",", ".") !== null}
       errorMessage="Enter a number"
       onCommit={(text) => {
         const count = parseCount(text);
