@@ -1,7 +1,9 @@
 import { z } from "zod";
-import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
+import type { AlertMetric, AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
 import { toNumberOrNull } from "#shared/format.ts";
 import { findKnownValue } from "#ui/controls/select-options.ts";
+import { getAmbiguityError, removeSigns } from "#ui/controls/typed-number.ts";
+import { toMoneyText } from "#ui/form/number-text.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import {
   ALERT_CHANNELS,
@@ -14,13 +16,31 @@ import {
 
 const isValidCooldown = (text: string) => /^\d+$/.test(text) && Number(text) >= 5 && Number(text) <= 10_080;
 
-function getThresholdError(text: string, operator: AlertOperator): string | null {
-  if (operator === "changed") return null;
-  if (!text) return "Enter a value";
-  const value = toNumberOrNull(text);
+interface Condition {
+  metric: AlertMetric;
+  operator: AlertOperator;
+  threshold: string;
+}
+
+const getThresholdUnit = ({ metric, operator }: Condition) =>
+  operator === "change_pct" ? "percent" : findAlertCondition(metric)?.unit;
+
+/** Removes the thousands separators from a rank or count. */
+function cleanThreshold(condition: Condition): string {
+  const unit = getThresholdUnit(condition);
+  const isWholeNumber = unit === "rank" || unit === "count";
+  return isWholeNumber ? removeSigns(condition.threshold, ",", ".") : condition.threshold.trim();
+}
+
+function getThresholdError(condition: Condition): string | undefined {
+  const { operator, threshold } = condition;
+  if (operator === "changed") return undefined;
+  if (!threshold) return "Enter a value";
+  const value = toNumberOrNull(cleanThreshold(condition));
   if (value === null) return "The value must be a number";
   if (Math.abs(value) > 9_999_999_999) return "That number is too large";
-  return operator === "change_pct" && value <= 0 ? "Percent change must be greater than 0" : null;
+  if (operator === "change_pct" && value <= 0) return "Percent change must be greater than 0";
+  return getThresholdUnit(condition) === "dollars" ? getAmbiguityError(threshold) : undefined;
 }
 
 const createRuleSchema = (asin: z.ZodString) =>
@@ -42,7 +62,7 @@ const createRuleSchema = (asin: z.ZodString) =>
       if (channels.some((channel) => !alertChannelsForMetric(metric).includes(channel))) {
         addError("channels", "Keepa alerts can't post to Discord; pick in-app or email");
       }
-      const thresholdError = getThresholdError(threshold, operator);
+      const thresholdError = getThresholdError({ metric, operator, threshold });
       if (thresholdError) addError("threshold", thresholdError);
     });
 
@@ -66,7 +86,7 @@ export function alertRuleToForm(rule: StoredRule): AlertRuleFormValues {
     asin: rule.asin ?? "",
     metric: findKnownValue(ALERT_METRICS, rule.metric) ?? "buy_box_price",
     operator: findKnownValue(ALERT_OPERATORS, rule.operator) ?? "lt",
-    threshold: String(toNumberOrNull(rule.threshold) ?? ""),
+    threshold: toMoneyText(toNumberOrNull(rule.threshold)),
     channels: channels?.length ? channels : ["in_app"],
     cooldown_minutes: String(rule.cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES),
   };
@@ -77,7 +97,7 @@ export const alertRulePatchFromForm = (values: AlertRuleFormValues): AlertRuleIn
   asin: values.asin.trim().toUpperCase(),
   metric: values.metric,
   operator: values.operator,
-  threshold: values.operator === "changed" ? null : values.threshold.trim(),
+  threshold: values.operator === "changed" ? null : cleanThreshold(values),
   channels: values.channels,
   cooldown_minutes: Number(values.cooldown_minutes),
 });

@@ -43,6 +43,10 @@ test.each([
   [{ operator: "change_pct", threshold: "0" }, ["threshold"]],
   [{ threshold: "cheap" }, ["threshold"]],
   [{ threshold: "-10000000000" }, ["threshold"]],
+  [{ threshold: "1.250" }, ["threshold"]],
+  [{ threshold: "1.250", operator: "change_pct" }, []],
+  [{ threshold: "1.250", metric: "roi_pct" }, []],
+  [{ threshold: "1,250,000", metric: "bsr" }, []],
 ])("for %j, rejects the fields %j", (changes, fields) => {
   const issues = alertRuleFormSchema.safeParse({ ...FORM, ...changes }).error?.issues ?? [];
   expect(issues.map(({ path }) => path[0])).toEqual(fields);
@@ -66,6 +70,16 @@ test("converts a stored rule to form values and back", () => {
     enabled: true,
   });
   expect(alertRuleFromForm({ ...FORM, operator: "changed" }).threshold).toBeNull();
+  const savedPrice = alertRuleToForm(createRule({ threshold: 1.375 }));
+  expect(alertRuleFormSchema.safeParse(savedPrice).success).toBe(true);
+});
+
+test.each([
+  ["bsr", "lt", "1.250.000", "1250000"],
+  ["offer_count", "gt", "1,250", "1250"],
+  ["bsr", "change_pct", "1.250", "1.250"],
+] as const)("for %s with %s, sends %j as %j", (metric, operator, threshold, sent) => {
+  expect(alertRuleFromForm({ ...FORM, metric, operator, threshold }).threshold).toBe(sent);
 });
 
 test("uses Keepa for conditions that both planes can watch", () => {
