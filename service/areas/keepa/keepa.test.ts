@@ -91,6 +91,7 @@ it.each([
     { avg90_SALES_gte: 1, avg90_SALES_lte: 100_000, brand: ["Acme"] },
     0,
   ],
+  ["Sales Rank\n≤ 100.000", { current_SALES_lte: 100_000 }, 0],
   ["Rating ≥ 4.5\nMoon\n≤ 3", { current_RATING_gte: 45 }, 1],
   ["Good morning", null, 1],
 ])("reads the pasted list %j", async (text, selection, errors) => {

@@ -1,7 +1,7 @@
 /** The most common filters. Each sets one of Keepa's fields, in that field's unit. */
 import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { isInvalidNumber } from "#ui/controls/typed-number.ts";
-import { parseFilterNumber } from "./filter-number.ts";
+import { isInvalidNumber, removeSigns } from "#ui/controls/typed-number.ts";
+import { type FilterKind, parseFilterNumber } from "./filter-number.ts";
 import { formatKeepaValue, parseKeepaValue } from "./keepa-values.ts";
 
 export const GRAMS_PER_POUND = 453.59237;
@@ -30,6 +30,13 @@ export const CORE_SIMPLE_FILTERS: readonly SimpleFilter[] = [
   "amazon",
 ];
 
+const FILTER_KINDS: Partial<Record<SimpleFilter, FilterKind>> = {
+  priceMin: "price",
+  priceMax: "price",
+  soldMin: "count",
+  fbaMax: "count",
+};
+
 /** Keepa's codes for how soon Amazon ships. -1 means that Amazon has no offer. */
 const AMAZON_AVAILABILITY_CODES: Partial<Record<string, number[]>> = { no: [-1], yes: [0, 1, 3, 4] };
 
@@ -57,7 +64,7 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
   if (filter === "category")
     return Number.isInteger(Number(text)) && Number(text) > 0 ? [Number(text)] : null;
 
-  const number = parseFilterNumber(text);
+  const number = parseFilterNumber(text, FILTER_KINDS[filter]);
   if (number === null || number < 0) return null;
   if (filter === "priceMin" || filter === "priceMax") return parseKeepaValue("cents", String(number));
   if (filter === "topPctMax") return number > 100 ? null : number;
@@ -69,7 +76,11 @@ export function isInvalidFilterText(filter: SimpleFilter, text: string): boolean
   if (filter === "brands") return false;
   // A sign without a number, such as "$", counts as empty.
   const isEmpty = !/[\w%]/.test(text);
-  return isInvalidNumber(text.replace(/[$k]/gi, "")) || (!isEmpty && parseFilterNumber(text) === null);
+  const kind = FILTER_KINDS[filter];
+  const number = kind === "count" ? removeSigns(text, ".") : text;
+  return (
+    isInvalidNumber(number.replace(/[$k]/gi, "")) || (!isEmpty && parseFilterNumber(text, kind) === null)
+  );
 }
 
 export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSelection): "no" | "yes" | "" {

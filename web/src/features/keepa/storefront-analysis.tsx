@@ -8,6 +8,7 @@ import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { ResultsPanel, ResultsToolbar } from "./explorer/explorer-layout.tsx";
 import { useDebouncedRun } from "./explorer/use-debounced-run.ts";
 import { useKeepaResultActions } from "./explorer/use-result-actions.tsx";
+import { getPriceRangeError } from "./filter-number.ts";
 import { KeepaDisclaimer } from "./keepa-notices.tsx";
 import { KeepaRowsTable } from "./rows/keepa-rows-table.tsx";
 import { StorefrontForm } from "./storefront/storefront-form.tsx";
@@ -44,8 +45,9 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
 
   const { seller, limit } = inputs;
   const body = { seller, limit, criteria: parseCriteria(inputs.filters) };
-  const isValidSeller = isStorefrontSellerInput(seller);
-  const analyzeNow = useDebouncedRun({ ...body, seller: seller.trim() }, 800, () => run(body), isValidSeller);
+  const priceError = getPriceRangeError(inputs.filters);
+  const canAutoRun = isStorefrontSellerInput(seller) && !priceError;
+  const analyzeNow = useDebouncedRun({ ...body, seller: seller.trim() }, 800, () => run(body), canAutoRun);
 
   const currentReport = error ? undefined : report;
   const count = actions.tableProps.rows.length;
@@ -58,8 +60,9 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
           <Button
             variant="keepa"
             className="h-field"
-            disabled={pending || seller.trim().length < MIN_SELLER_LENGTH}
+            disabled={pending || seller.trim().length < MIN_SELLER_LENGTH || priceError !== undefined}
             loading={pending}
+            title={priceError}
             onClick={analyzeNow}
           >
             {report ? <RotateCw aria-hidden="true" /> : <Store aria-hidden="true" />}
@@ -95,7 +98,7 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
               loading={pending && !currentReport}
               refetching={pending}
               error={error}
-              onRetry={analyzeNow}
+              onRetry={priceError ? undefined : analyzeNow}
               toolbar={
                 report && (
                   <ResultsToolbar>

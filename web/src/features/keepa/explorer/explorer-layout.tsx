@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, type Ref, useId } from "react";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
+import { getAmbiguityError } from "#ui/controls/typed-number.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -74,7 +75,7 @@ export const FilterNote = ({ children }: { children: ReactNode }) => (
 interface FilterInputProps extends ComponentProps<typeof UnitInput> {
   /** Whether the text is unreadable. The filter has no effect in this case. */
   isInvalid: boolean;
-  /** The error message. By default, it asks for a price or a number. */
+  /** The error message. By default, it explains an ambiguous price, or asks for a price or a number. */
   errorMessage?: string;
 }
 
@@ -82,7 +83,9 @@ export function FilterInput({ isInvalid, errorMessage, ...inputProps }: FilterIn
   const id = useId();
   const error =
     isInvalid &&
-    (errorMessage ?? (inputProps.prefix === "$" ? "Enter a price like 12.50" : "Enter a number"));
+    (errorMessage ??
+      getAmbiguityError(String(inputProps.value)) ??
+      (inputProps.prefix === "$" ? "Enter a price like 12.50" : "Enter a number"));
   return (
     <div className="grid gap-1.5">
       <UnitInput {...inputProps} {...fieldA11yProps(id, error)} />

@@ -45,7 +45,7 @@ it("scans for price drops immediately, once after several changes, and once for 
   await page.user.clear(drop);
   expect([drop.value, drop.selectionStart, drop.selectionEnd]).toEqual(["1", 0, 1]);
   await page.user.keyboard("25");
-  await page.user.type(screen.getByLabelText("Max sales rank"), "100,000");
+  await page.user.type(screen.getByLabelText("Max sales rank"), "100.000");
   await page.advanceTime(700);
   expect(getScans().slice(1)).toMatchObject([{ min_drop_pct: 25, max_rank: 100_000 }]);
 
@@ -67,6 +67,19 @@ it.each(["$1,000", "1k", "20%", "-5"])(
   },
 );
 
+const AMBIGUITY_ERROR = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
+
+it("doesn't scan for price drops while a price is ambiguous", async () => {
+  const page = await openPage("/keepa?tab=deals");
+  await page.user.type(screen.getByLabelText("Price from"), "1.250");
+  await page.advanceTime(700);
+  screen.getByText(AMBIGUITY_ERROR);
+  expect([getButton("Recheck").disabled, page.getRequests("POST /keepa/deals").length]).toEqual([true, 1]);
+  await page.user.keyboard("0");
+  await page.advanceTime(700);
+  expect(page.getRequests("POST /keepa/deals").slice(1)).toMatchObject([{ body: { min_price: "1.2500" } }]);
+});
+
 it.each([
   [" A1B2C3D4E5F6G7 ", true],
   ["https://www.amazon.com/s?me=a1b2c3d4e5f6g7&x=1", true],
@@ -84,11 +97,20 @@ it("analyzes a pasted seller automatically, and again after a filter changes", a
 
   await press(page, "Sourcing filters");
   await page.user.type(screen.getByLabelText("Buy Box, at least ($)"), "$9,000");
+  await page.user.type(screen.getByLabelText("Sales rank, at most"), "100.000");
   await page.advanceTime(800);
   expect(page.getRequests("POST /keepa/storefronts").map(({ body }) => body)).toMatchObject([
     { criteria: null },
-    { criteria: { min_price: 9000 } },
+    { criteria: { min_price: 9000, max_bsr: 100_000 } },
   ]);
   screen.getByText("0 meet your sourcing filters");
   expect(getButton("Save 0 to Leads").disabled).toBe(true);
+
+  await page.user.type(screen.getByLabelText("Buy Box, at most ($)"), "1.250");
+  await page.advanceTime(800);
+  screen.getByText(AMBIGUITY_ERROR);
+  expect([getButton("Recheck").disabled, page.getRequests("POST /keepa/storefronts").length]).toEqual([
+    true,
+    2,
+  ]);
 });

@@ -139,6 +139,17 @@ it("an invalid text blocks the search while its field is on the page", async () 
   expect(finder.getNote()).toBe("Set at least one filter to run the finder.");
 });
 
+it.each(["Lowest price", "Buy Box minimum"])("doesn't search while the %s is ambiguous", async (name) => {
+  const finder = await openFinder();
+  await finder.press("More filters");
+  await finder.user.type(finder.getField("Search filters"), "current_BUY_BOX_SHIPPING");
+  await finder.user.type(finder.getField(name), "1.250");
+  await finder.press("Run Product Finder");
+  await finder.advanceTime(1000);
+  screen.getByText("“1.250” can mean 1250 or 1.25. Write the one you mean.");
+  expect(finder.getRuns()).toEqual([]);
+});
+
 it("only runs pasted filters when the user presses Run, even if other settings change first", async () => {
   const finder = await openFinder();
   await finder.enter("Lowest price", "90");

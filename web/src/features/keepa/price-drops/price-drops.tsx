@@ -14,6 +14,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { ExplorerLayout, ResultsPanel } from "../explorer/explorer-layout.tsx";
 import { useDebouncedRun } from "../explorer/use-debounced-run.ts";
+import { getPriceRangeError } from "../filter-number.ts";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { createProductColumn, SAVE_COLUMN } from "../rows/product-columns.tsx";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
@@ -81,11 +82,12 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   );
   const resultsScroll = useScrollToResults<HTMLDivElement>(error ?? scan);
   const request = toScanRequest(settings);
+  const priceError = getPriceRangeError(settings);
   function startScan(options: { isUserStarted: boolean }): void {
     resultsScroll.expectResults(options);
     void run(request);
   }
-  const scanNow = useDebouncedRun(request, 700, startScan, ipRisk.isReady);
+  const scanNow = useDebouncedRun(request, 700, startScan, ipRisk.isReady && !priceError);
 
   const { filter } = ipRisk.settings;
   const columns = useMemo(
@@ -97,7 +99,13 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   const isBusy = pending || !ipRisk.isReady;
 
   const scanButton = (
-    <Button variant="keepa" disabled={isBusy} loading={isBusy} onClick={scanNow}>
+    <Button
+      variant="keepa"
+      disabled={isBusy || priceError !== undefined}
+      loading={isBusy}
+      title={priceError}
+      onClick={scanNow}
+    >
       {scan ? <RotateCw aria-hidden="true" /> : <Radar aria-hidden="true" />}
       {scan ? "Recheck" : "Scan"}
     </Button>
@@ -135,7 +143,7 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
           loading={isBusy && !currentScan}
           refetching={pending}
           error={error}
-          onRetry={scanNow}
+          onRetry={priceError ? undefined : scanNow}
           note={hiddenCount > 0 && <span role="status">{ipRiskHiddenMessage(hiddenCount, filter)}</span>}
           toolbar={
             scan && (

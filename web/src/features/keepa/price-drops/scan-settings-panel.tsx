@@ -75,7 +75,7 @@ export function ScanSettingsPanel({ settings, onChange, button }: ScanSettingsPa
           aria-label="Max sales rank"
           inputMode="numeric"
           placeholder="e.g. 100000"
-          {...getInputProps("max_rank", isInvalidFilterNumber)}
+          {...getInputProps("max_rank", (text) => isInvalidFilterNumber(text, "count"))}
         />
       </RailField>
       <fieldset className="min-w-0">

@@ -23,7 +23,7 @@ export const DEFAULT_SETTINGS: ScanSettings = {
 export const toScanRequest = (settings: ScanSettings): Omit<KeepaPriceDropRequest, "confirm"> => ({
   ...settings,
   min_drop_pct: Number(settings.min_drop_pct),
-  max_rank: parseFilterNumber(settings.max_rank),
+  max_rank: parseFilterNumber(settings.max_rank, "count"),
   min_price: settings.min_price || null,
   max_price: settings.max_price || null,
 });

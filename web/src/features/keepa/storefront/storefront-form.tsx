@@ -65,12 +65,12 @@ export function StorefrontForm({
           aria-label="Sourcing filters"
           className="grid grid-cols-2 items-start gap-3 @3xl:grid-cols-4"
         >
-          {STOREFRONT_CRITERIA_FIELDS.map(([key, label]) => (
+          {STOREFRONT_CRITERIA_FIELDS.map(([key, label, kind]) => (
             <RailField key={key} label={label}>
               <FilterInput
                 aria-label={label}
                 value={filters[key] ?? ""}
-                isInvalid={isInvalidFilterNumber(filters[key])}
+                isInvalid={isInvalidFilterNumber(filters[key], kind)}
                 onChange={({ target }) => onChange({ filters: { ...filters, [key]: target.value } })}
               />
             </RailField>

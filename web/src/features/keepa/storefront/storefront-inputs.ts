@@ -1,12 +1,16 @@
 import type { KeepaStorefrontCriterion, KeepaStorefrontRequest } from "#core/api/records/keepa.ts";
-import { parseFilterNumber } from "../filter-number.ts";
+import { type FilterKind, parseFilterNumber } from "../filter-number.ts";
 
-export const STOREFRONT_CRITERIA_FIELDS: readonly [KeepaStorefrontCriterion, string][] = [
-  ["min_price", "Buy Box, at least ($)"],
-  ["max_price", "Buy Box, at most ($)"],
-  ["max_bsr", "Sales rank, at most"],
-  ["max_offers", "Offers, at most"],
-  ["min_monthly_sold", "Bought / month, at least"],
+export const STOREFRONT_CRITERIA_FIELDS: readonly [
+  KeepaStorefrontCriterion,
+  label: string,
+  kind?: FilterKind,
+][] = [
+  ["min_price", "Buy Box, at least ($)", "price"],
+  ["max_price", "Buy Box, at most ($)", "price"],
+  ["max_bsr", "Sales rank, at most", "count"],
+  ["max_offers", "Offers, at most", "count"],
+  ["min_monthly_sold", "Bought / month, at least", "count"],
   ["max_volatility_pct", "90-day volatility, at most (%)"],
   ["max_amazon_presence_pct", "Amazon presence, at most (%)"],
 ];
@@ -20,9 +24,11 @@ export interface StorefrontInputs {
 
 /** Returns only the filters that are filled in, or null if there are none. */
 export function parseCriteria(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
-  const filledKeys = STOREFRONT_CRITERIA_FIELDS.map(([key]) => key).filter((key) => filters[key]?.trim());
-  if (filledKeys.length === 0) return null;
-  return Object.fromEntries(filledKeys.map((key) => [key, parseFilterNumber(filters[key]!)]));
+  const filledFields = STOREFRONT_CRITERIA_FIELDS.filter(([key]) => filters[key]?.trim());
+  if (filledFields.length === 0) return null;
+  return Object.fromEntries(
+    filledFields.map(([key, , kind]) => [key, parseFilterNumber(filters[key]!, kind)]),
+  );
 }
 
 /** Accepts a seller ID, or a URL that contains one. */

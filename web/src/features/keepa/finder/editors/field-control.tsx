@@ -1,7 +1,7 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
-import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
+import { getAmbiguityError, hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterInput, RangeFields } from "../../explorer/explorer-layout.tsx";
 import { parseListField } from "../../finder-simple-filters.ts";
@@ -45,7 +45,9 @@ function BoundInput({
   const inputProps = useFilterText(
     typeof value === "number" ? formatKeepaValue(unit, value) : "",
     (text) => set(`${name}_${bound === "min" ? "gte" : "lte"}`, parseKeepaValue(unit, text)),
-    (text) => text.trim() !== "" && parseKeepaValue(unit, text) === null,
+    (text) =>
+      text.trim() !== "" &&
+      (parseKeepaValue(unit, text) === null || (unit === "cents" && getAmbiguityError(text) !== undefined)),
   );
   return (
     <FilterInput
