@@ -210,6 +210,14 @@ test.each([
   },
 );
 
+test.each(["sleek", "aura"] as const)(
+  "%s: the overview says once that the profit includes VAT",
+  async (layout) => {
+    const page = await openPage("/profit-analytics", { workspace: "europe", layout });
+    page.main.getByText(/^VAT isn't deducted/);
+  },
+);
+
 test("while another dimension loads, the old rows keep their names and can't be selected", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Channel");

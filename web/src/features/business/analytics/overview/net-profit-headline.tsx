@@ -7,6 +7,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   formatDayRange,
+  getVatNote,
   hasVerdict,
   METRIC_DEFINITIONS,
   profitSourceInfo,
@@ -53,6 +54,7 @@ function SleekHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
         className="gap-1.5 text-copy"
       />
       <p className="mt-1.5 text-ink-3 text-label">{METRIC_DEFINITIONS.net_profit.definition}</p>
+      <p className="text-ink-3 text-label">{getVatNote(dashboard.provenance.currency)}</p>
     </div>
   );
 }
@@ -80,6 +82,7 @@ function AuraHeadline({ dashboard }: { dashboard: ProfitDashboard }) {
         {sentence}
       </StatusText>
       {comparisonText && <p className="text-ink-3">{comparisonText}</p>}
+      <p className="text-ink-3 empty:hidden">{getVatNote(dashboard.provenance.currency)}</p>
     </div>
   );
 }
