@@ -29,24 +29,29 @@ async function openOffer(options?: PageOptions, query = "") {
   return page;
 }
 
-test("shows the lead's cost and supplier until they are used", async () => {
-  const page = await openOffer({
-    workspace: "europe",
-    async beforeRender({ callService }) {
-      const { id } = await callService<Lead>("POST /leads", { asin: ASIN, acquisition_cost: "9.5" });
-      await callService(`PATCH /leads/${id}/fields`, { supplier_name: "Acme" });
-    },
-  });
-  await type(page, /^Unit cost/, "9");
-  screen.getByText(/^In its lead: €9.50/);
-  await page.user.click(screen.getByLabelText("Use €9.50"));
-  await page.user.click(screen.getByLabelText("Use Acme"));
-  const values = [/^Unit cost/, /^Supplier/].map(
-    (name) => screen.getByLabelText<HTMLInputElement>(name).value,
-  );
-  expect(values).toEqual(["9.50", "Acme"]);
-  expect(screen.queryByText("use")).toBeNull();
-});
+test.each([
+  ["live", "9.50"],
+  ["europe", "9"],
+] as const)(
+  "offers the lead's supplier, and its cost if the workspace sells in dollars (%s)",
+  async (workspace, cost) => {
+    const page = await openOffer({
+      workspace,
+      async beforeRender({ callService }) {
+        const { id } = await callService<Lead>("POST /leads", { asin: ASIN, acquisition_cost: "9.5" });
+        await callService(`PATCH /leads/${id}/fields`, { supplier_name: "Acme" });
+      },
+    });
+    await type(page, /^Unit cost/, "9");
+    screen.getByText(/^In its lead: \$9.50/);
+    for (const button of screen.getAllByLabelText(/^Use (\$9.50|Acme)$/)) await page.user.click(button);
+    const values = [/^Unit cost/, /^Supplier/].map(
+      (name) => screen.getByLabelText<HTMLInputElement>(name).value,
+    );
+    expect(values).toEqual([cost, "Acme"]);
+    expect(screen.queryByText("use")).toBeNull();
+  },
+);
 
 const getSentOffers = async (page: OpenPage) =>
   (await page.callService<SubmissionList>("GET /listings/submissions")).items.filter(

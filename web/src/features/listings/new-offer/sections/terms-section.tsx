@@ -45,14 +45,14 @@ const THREE_COLUMNS = "grid items-start gap-4 @lg:grid-cols-3";
 
 interface LeadValueProps {
   value: string;
-  isApplied: boolean;
+  canUse: boolean;
   onUse: () => void;
 }
 
-const LeadValueHint = ({ value, isApplied, onUse }: LeadValueProps) => (
+const LeadValueHint = ({ value, canUse, onUse }: LeadValueProps) => (
   <>
     In its lead: {value}
-    {!isApplied && (
+    {canUse && (
       <>
         {" · "}
         <Button
@@ -178,15 +178,16 @@ function CostFields({ flow, currency }: SectionProps & { currency: string }) {
   else if (leadCost)
     costHint = (
       <LeadValueHint
-        value={formatCurrency(leadCost, currency) ?? leadCost}
-        isApplied={form.cost === leadCost}
+        // A lead's cost is always in dollars.
+        value={formatCurrency(leadCost) ?? leadCost}
+        canUse={currency === "USD" && form.cost !== leadCost}
         onUse={() => set({ cost: leadCost })}
       />
     );
   const supplierHint = leadSupplier ? (
     <LeadValueHint
       value={leadSupplier}
-      isApplied={form.supplier === leadSupplier}
+      canUse={form.supplier !== leadSupplier}
       onUse={() => set({ supplier: leadSupplier })}
     />
   ) : (
