@@ -61,6 +61,39 @@ test("Tab stops at only one row of a list, and the header never covers it", asyn
   await expectFocused(":not([aria-label='Alert rules'] *)");
 });
 
+test("Tab never stops at a control that a bar covers", async () => {
+  const { page } = demo;
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const places: [path: string, start: () => Promise<void>][] = [
+    ["/alerts", () => page.getByRole("button", { name: "New rule" }).click()],
+    [
+      "/leads",
+      async () => {
+        await page.locator("#main tr[data-row-index='1']").press("Enter");
+        await page.getByLabel("Your cost per unit ($)").focus();
+      },
+    ],
+    ["/calculator", () => page.locator("#main").focus()],
+  ];
+  /** Returns the focused control if another element covers its center. */
+  const findCoveredControl = () =>
+    page.evaluate(() => {
+      const control = document.activeElement!;
+      const { x, y, width, height } = control.getBoundingClientRect();
+      const top = document.elementFromPoint(x + width / 2, y + height / 2);
+      const isVisible = top !== null && (control.contains(top) || top.contains(control));
+      return isVisible ? null : control.outerHTML.slice(0, 200);
+    });
+  for (const [path, start] of places) {
+    await open(path);
+    await start();
+    for (const key of [...Array(25).fill("Tab"), ...Array(25).fill("Shift+Tab")]) {
+      await page.keyboard.press(key);
+      await expect.poll(findCoveredControl, { message: `${key} on ${path}` }).toBeNull();
+    }
+  }
+});
+
 test("the focus returns to its row after closing the details, and after going back", async () => {
   const { page } = demo;
   const row = "#main tr[data-row-index='1']";

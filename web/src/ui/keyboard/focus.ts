@@ -104,6 +104,14 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
   };
 }
 
+/**
+ * Scrolls to the control that Tab has reached. Browsers only show the first line of a text area, even if a footer covers
+ * it. And after the last control of a dialog, the focus returns to the first one without scrolling.
+ */
+export function scrollToFocusAfterTab({ key }: { key: string }): void {
+  if (key === "Tab") document.activeElement?.scrollIntoView({ block: "nearest" });
+}
+
 /** Closes a panel on Escape, and returns the focus to where it was before. */
 export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
   const latestOnClose = useRef(onClose);

@@ -2,7 +2,7 @@ import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "../controls/button.tsx";
-import { useDialogFocusReturn } from "../keyboard/focus.ts";
+import { scrollToFocusAfterTab, useDialogFocusReturn } from "../keyboard/focus.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 /** Dims the page behind a dialog or sheet. */
@@ -32,6 +32,7 @@ export function ModalContent({
           "aura:[--edge:var(--rule)]",
           className,
         )}
+        onKeyUp={scrollToFocusAfterTab}
         {...attributes}
         {...focusHandlers}
       />

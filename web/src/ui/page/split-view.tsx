@@ -10,7 +10,7 @@ import {
 import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { clamp } from "#shared/arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
-import { focusOrMain } from "../keyboard/focus.ts";
+import { focusOrMain, scrollToFocusAfterTab } from "../keyboard/focus.ts";
 import { isPageShortcut, useWindowKeys } from "../keyboard/page-keys.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
@@ -142,6 +142,7 @@ function DetailPanel({
         aria-label={inspectorLabel}
         {...(isModal && { role: "dialog", "aria-modal": true })}
         tabIndex={-1}
+        onKeyUp={scrollToFocusAfterTab}
         style={
           isModal
             ? undefined

@@ -51,7 +51,16 @@ export function EditorSheet({
 
   return (
     <Sheet open onOpenChange={close}>
-      <SheetContent size="md" className="overflow-hidden">
+      <SheetContent
+        size="md"
+        className="overflow-hidden"
+        onOpenAutoFocus={(event) => {
+          if (name !== undefined) return;
+          // Start in the name field, and not with the buttons in the header.
+          event.preventDefault();
+          (event.currentTarget as HTMLElement).querySelector("input")?.focus();
+        }}
+      >
         <SheetHeader>
           <SheetTitle className="truncate">
             {name === undefined ? `New ${recordType}` : `Edit “${name}”`}

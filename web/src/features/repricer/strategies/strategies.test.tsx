@@ -88,7 +88,8 @@ test("a strategy with a contradiction can't be saved, and saving keeps unknown s
 test("closing only asks if there are changes, and a failed save keeps the typed text", async () => {
   const page = await openPage("/repricer/strategies");
   await page.user.click(page.main.getByText("New strategy"));
-  await page.user.type(screen.getByLabelText("Name"), "Liquidation");
+  expect(document.activeElement).toBe(screen.getByLabelText("Name"));
+  await page.user.keyboard("Liquidation");
   await page.user.click(screen.getByText("Create strategy"));
   await page.waitUntilSettled();
   expect(page.getToasts()).toEqual(["There is already a strategy named “Liquidation”."]);

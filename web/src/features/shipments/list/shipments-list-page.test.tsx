@@ -63,6 +63,15 @@ test("creates only one draft on a double-click, and lists it with 0 units", asyn
   page.main.getByRole("cell", { name: "0" });
 });
 
+test("Enter doesn't close the settings while they load, and then the first field has the focus", async () => {
+  const page = await openPage("/shipments");
+  const defaults = page.holdResponse("GET /shipments/defaults");
+  await page.press("Settings");
+  await page.user.keyboard("{Enter}");
+  await defaults.release();
+  expect(document.activeElement).toBe(getField("Contact name"));
+});
+
 test("saves both parts of the settings separately, keeps edits made during a save, and refuses half an address", async () => {
   const page = await openPage("/shipments");
   page.control.fault({ path: "/shipments/defaults", status: 404, times: 1 });

@@ -1,11 +1,12 @@
 import type { UseQueryResult } from "@tanstack/react-query";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { createPartialUpdate } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { getEdits } from "#ui/form/values.ts";
+import { findTabStops } from "#ui/keyboard/tab-stops.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import {
   Sheet,
@@ -87,9 +88,24 @@ function SettingsSheetContent({ onClose }: { onClose(): void }) {
   const close = () => (hasChanges ? setConfirming(true) : onClose());
   useUnsavedChanges(hasChanges, "Shipment settings");
 
+  // While the fields load, the first control is Close, and Enter would close the sheet.
+  const sheet = useRef<HTMLDivElement>(null);
+  const hasFields = storedDefaults !== undefined;
+  useEffect(() => {
+    if (hasFields && document.activeElement === sheet.current) findTabStops(sheet.current!)[0]?.focus();
+  }, [hasFields]);
+
   return (
     <Sheet open onOpenChange={close}>
-      <SheetContent size="sm">
+      <SheetContent
+        ref={sheet}
+        size="sm"
+        onOpenAutoFocus={(event) => {
+          if (hasFields) return;
+          event.preventDefault();
+          sheet.current?.focus();
+        }}
+      >
         <SheetHeader>
           <SheetTitle>Shipment settings</SheetTitle>
           <SheetDescription>

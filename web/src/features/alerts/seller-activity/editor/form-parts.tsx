@@ -99,7 +99,10 @@ interface ChipsProps {
 
 export const Chips = ({ label, items, disabled, onRemove }: ChipsProps) =>
   items.length > 0 && (
-    <ul aria-label={label} className="flex max-h-52 flex-wrap gap-1.5 overflow-y-auto">
+    <ul
+      aria-label={label}
+      className="flex max-h-52 flex-wrap gap-1.5 overflow-y-auto **:scroll-mt-24 **:scroll-mb-16"
+    >
       {items.map(({ id, name }) => (
         <li
           key={id}

@@ -36,7 +36,7 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
     <form
       noValidate
       aria-label="Edit lead"
-      className="grid grid-cols-2 gap-3 **:scroll-my-24"
+      className="grid grid-cols-2 gap-3"
       onSubmit={(event) => {
         event.preventDefault();
         void flush();
