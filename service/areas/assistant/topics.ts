@@ -279,7 +279,7 @@ export const TOPICS = [
   ),
   createTopic(
     "best sellers",
-    /\b(best|top)[ -]?sell|\bmost profitable\b/i,
+    /\bbest[ -]?sell|\btop[ -]selling\b|\bmost profitable\b/i,
     "/profit-analytics",
     "Profit Analytics",
     createProductSummarizer("The highest profit in the last 30 days", ({ top_products }) => top_products),

@@ -5,7 +5,7 @@ import type { KeepaFinderSelection, KeepaParsedFilters } from "#core/api/records
 import { parseFilterNumber } from "#features/keepa/filter-number.ts";
 import { finderChips } from "#features/keepa/finder-chips.ts";
 import { parseListField } from "#features/keepa/finder-simple-filters.ts";
-import { isCountUnit, parseKeepaValue } from "#features/keepa/keepa-values.ts";
+import { isWholeUnit, parseKeepaValue } from "#features/keepa/keepa-values.ts";
 import { FIELDS } from "./catalogue.ts";
 import type { Field } from "./field.ts";
 import { parseSearch } from "./selection.ts";
@@ -112,7 +112,7 @@ function parseBounds(
   const maxKey = `${name}_${isDrop ? "gte" : "lte"}`;
   for (const bound of values.flatMap(splitRange)) {
     const numberText = bound.replace(SIGNS_AND_UNITS, "");
-    const kind = isCountUnit(unit) ? "count" : undefined;
+    const kind = isWholeUnit(unit) ? "count" : undefined;
     const valueText = unit === "minutes" ? numberText : String(parseFilterNumber(numberText, kind));
     const value = parseKeepaValue(unit, valueText);
     if (value === null) return null;

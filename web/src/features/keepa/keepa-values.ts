@@ -30,12 +30,13 @@ function parseKeepaTime(text: string): number | null {
   return Math.floor((time - KEEPA_EPOCH) / MINUTE_MS);
 }
 
-export const isCountUnit = (unit: string) => unit === "rank" || unit === "count";
+/** Whether people only type whole numbers in this unit. "1.250" then means 1250. */
+export const isWholeUnit = (unit: string) => ["rank", "count", "grams", "mm"].includes(unit);
 
 /** Converts typed text to the value that Keepa stores, or returns null if it's invalid. */
 export function parseKeepaValue(unit: string, text: string): number | null {
   if (unit === "minutes") return parseKeepaTime(text.trim());
-  const number = isCountUnit(unit) ? parseNumber(text, "$", ",", ".") : parseNumber(text, "$", ",");
+  const number = isWholeUnit(unit) ? parseNumber(text, "$", ",", ".") : parseNumber(text, "$", ",");
   if (number === null || unit === "float") return number;
   // Remove the floating-point error before rounding: 1.005 × 100 is slightly less than 100.5.
   return Math.round(Number((number * 10 ** (DECIMALS[unit] ?? 0)).toPrecision(15)));
