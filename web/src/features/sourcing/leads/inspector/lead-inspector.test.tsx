@@ -405,6 +405,7 @@ test("opens a linked lead, and closes it when it's deleted from the table", asyn
   await page.user.keyboard("{Escape}");
   await page.go(`/leads?lead=${page.id}`);
   expect(getField(COST).value).toBe("5.00");
+  await page.user.type(getField("New tag name"), "Q4");
   await page.user.click(within(getRow(0)).getByRole("checkbox"));
   await page.user.click(
     within(document.querySelector<HTMLElement>("[data-slot=bulk-bar]")!).getByText("Delete"),

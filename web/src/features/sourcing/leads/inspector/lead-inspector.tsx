@@ -1,11 +1,13 @@
 import { Trash2 } from "lucide-react";
-import { type ReactNode, useEffect, useEffectEvent } from "react";
+import { type ReactNode, useContext, useEffect, useEffectEvent } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { discardUnsavedWork } from "#core/session/leaving.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { KEY_CAP_STYLE } from "#frame/keyboard/key-combo.tsx";
 import { toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { ClosingPartContext } from "#ui/hooks/use-leave-guard.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { SectionHeader } from "#ui/page/section.tsx";
@@ -37,9 +39,15 @@ interface LeadInspectorProps {
 
 /** The details of a lead, next to the list. Render it with a separate `key` for each lead. */
 export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
-  const editor = useLeadAutosave(lead, onClose);
+  const inspectorPart = useContext(ClosingPartContext);
+  function closeDeletedLead() {
+    // `onClose` would ask about a typed tag, but there is no lead left to add it to.
+    discardUnsavedWork((part) => part === inspectorPart);
+    onClose();
+  }
+  const editor = useLeadAutosave(lead, closeDeletedLead);
   const closeUnlessEdited = useEffectEvent(() => {
-    if (!editor.hasEdits()) onClose();
+    if (!editor.hasEdits()) closeDeletedLead();
   });
   useEffect(() => {
     if (isDeleted) closeUnlessEdited();

@@ -1,14 +1,14 @@
 import { useQueryClient } from "@tanstack/react-query";
-import { useContext, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { affectedBy, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { discardUnsavedWork, onBeforeLeave } from "#core/session/leaving.ts";
+import { onBeforeLeave } from "#core/session/leaving.ts";
 import { createInMemoryEdits, useUnsentEdits } from "#core/session/unsent.ts";
 import { findKnownValue } from "#ui/controls/select-options.ts";
 import { useDraftRecovery } from "#ui/form/draft-recovery.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { ClosingPartContext, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { getLeadKey, withPlane } from "../lead.ts";
 import { type AutosaveStatus, createAutosave } from "./autosave.ts";
@@ -100,16 +100,12 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     },
   });
 
-  const inspectorPart = useContext(ClosingPartContext);
   const deletion = useWrite({
     send: () => endpoints.deleteLead(id, plane),
     invalidates: affectedBy.lead,
     successMessage: "Lead deleted",
     onSuccess: autosave.discardEdits,
-    closeView() {
-      discardUnsavedWork((part) => part === inspectorPart);
-      onDeleted();
-    },
+    closeView: onDeleted,
   });
 
   return {
