@@ -101,6 +101,7 @@ export const Chips = ({ label, items, disabled, onRemove }: ChipsProps) =>
   items.length > 0 && (
     <ul
       aria-label={label}
+      // The margins keep the focused button clear of the sheet's header and footer.
       className="flex max-h-52 flex-wrap gap-1.5 overflow-y-auto **:scroll-mt-24 **:scroll-mb-16"
     >
       {items.map(({ id, name }) => (
