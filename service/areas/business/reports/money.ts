@@ -107,7 +107,7 @@ function getReportBasis(workspace: Workspace, span: Span) {
     total,
     postedSpan,
     knownCostsColumns: total.unitsWithoutCost > 0 ? [KNOWN_COSTS_COLUMN] : [],
-    // "Last 30 days" would be the same in the next report.
+    // The title needs the dates, because "Last 30 days" would be the same in the next report.
     periodText: formatSpan(postedSpan),
     subtitle: postedSpan.to < span.to ? "Up to the last day Amazon has posted" : undefined,
     sectionOptions: {

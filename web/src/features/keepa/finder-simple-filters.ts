@@ -77,9 +77,9 @@ export function isInvalidFilterText(filter: SimpleFilter, text: string): boolean
   // A sign without a number, such as "$", counts as empty.
   const isEmpty = !/[\w%]/.test(text);
   const kind = FILTER_KINDS[filter];
-  const number = kind === "count" ? removeSigns(text, ".") : text;
+  const numberText = kind === "count" ? removeSigns(text, ".") : text;
   return (
-    isInvalidNumber(number.replace(/[$k]/gi, "")) || (!isEmpty && parseFilterNumber(text, kind) === null)
+    isInvalidNumber(numberText.replace(/[$k]/gi, "")) || (!isEmpty && parseFilterNumber(text, kind) === null)
   );
 }
 
